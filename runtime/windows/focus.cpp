@@ -295,6 +295,12 @@ void Panel::press(ControlState& c) {
     if (c.accepted) c.accepted();
 }
 
+/** Stores what is being typed, as a key of the window does. The field's own handlers run later. */
+void Panel::acceptTyped() {
+    ControlState* const focus = state_.focus;
+    if (focus && isField(*focus) && focus->widget->typed()) focus->due = focus->widget->accept();
+}
+
 bool Panel::pressAllowed(ControlState* c) {
     state_.unknownCode.reset();  // who touches the window has seen what it shows
     state_.lostScan.clear();
@@ -303,10 +309,9 @@ bool Panel::pressAllowed(ControlState* c) {
         return true;
     bool allowed = true;
     event({}, [&] {
-        ControlState* const focus = state_.focus;
-        if (c->tileKind != TileKind::plain) {  // as a key of the window: the field's own handlers run later
-            if (focus && isField(*focus) && focus->widget->typed()) focus->due = focus->widget->accept();
-        } else if (c->part == Part::tile || c->part == Part::tabs)
+        if (c->tileKind != TileKind::plain)
+            acceptTyped();
+        else if (c->part == Part::tile || c->part == Part::tabs)
             allowed = !state_.focus || accept(*state_.focus, false);
         else if (c == state_.focus && c->clicked && c->widget->accept())
             c->clicked();

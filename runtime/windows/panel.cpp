@@ -604,7 +604,11 @@ void Panel::clickBeside(const QPoint& at) {
     const auto first = std::ranges::find_if(state_.controls, [](const auto& c) { return isField(*c); });
     if (!below_ || busy()) return;
     const bool begun = first == state_.controls.end() || !(*first)->widget->shown().isEmpty();
-    if (begun && state_.mainBelow && below_->hasMainAt(at)) return event({}, [this] { state_.mainBelow(); });
+    if (begun && state_.mainBelow && below_->hasMainAt(at))
+        return event({}, [this] {
+            acceptTyped();
+            state_.mainBelow();
+        });
     if (begun) return beep();
     event({}, [this] { leave(false); });
     if (done_) clickAgain(below_, at);

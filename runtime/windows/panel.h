@@ -53,6 +53,7 @@ class Panel : public QWidget {
     bool namesProduct(const std::string& scan);
     void addLine(const std::string& scan);
     bool pressAllowed(ControlState* control);  // moves the focus there; false: the press is swallowed
+    void acceptTyped();
     void press(ControlState& button);
     void chosen(ControlState& control);
     void pick(ControlState& control);

@@ -81,11 +81,18 @@ TEST_P(Sales, AnOpenLineIsNeverLeftOutWithoutAWord) {
              u.answer("Aceptar");
              EXPECT_EQ(u.title(), "Modificando detalle") << "a refused line stays open";
              u.press(key::Esc);
+             u.press(key::Insert);
+             u.type("7591000000017");
+             u.other("Facturación");
+             u.click("Totalizar");
+             u.other("Totalizar facturación");
+             EXPECT_EQ(u.value("Total General:"), "92.80") << "a code without its Enter";
+             u.click("Salir");
              pay(u);
              u.press(key::Esc);
              u.answer("Sí");
          });
-    EXPECT_EQ(invoices().at(0).montotot.text(), "81.20");
+    EXPECT_EQ(invoices().at(0).montotot.text(), "92.80");
 }
 
 TEST_P(Sales, TheSumsShowTheTaxesOfEachSale) {
