@@ -481,12 +481,10 @@ std::string OdbcLink::installedDrivers() const {
 }
 
 DbError OdbcLink::cannotConnect(const Diagnosis& why) const {
-    constexpr int encryptionWanted =
-        3159;  // its state says that the line was lost on one server, and nothing on another
+    constexpr int encryptionWanted = 3159;  // of its two states one says that the line was lost, and the other nothing
     constexpr auto enterFingerprint =
-        " Escriba en «certificado», en la configuración de la estación, la huella de su certificado. La ayuda dice "
-        "cómo, "
-        "en «Varias cajas».";
+        " Escriba en «certificado», en la configuración de la estación, la huella de su certificado."
+        " La ayuda dice cómo, en «Varias cajas».";
     const std::string server =
         "«" + server_.server + "»" + (server_.port.empty() ? "" : " (puerto " + server_.port + ")");
     Fail kind = kindOf(why, dialect_);
