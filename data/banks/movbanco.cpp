@@ -239,7 +239,7 @@ void Movement::enterReference() {
     if (!enterField() || !use_.proposed) return;
     mov_.beneficiario = glo->nombre.str();
     if (!mov_.codigo.empty()) return;
-    const UnknownCode none;
+    const UnknownCode noneTyped;
     if (Bancos chosen; use_.pickBank(Request::Select, chosen)) {
         ban_ = chosen;
         mov_.codigo = chosen.codigo;

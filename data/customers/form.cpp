@@ -246,7 +246,7 @@ void CustomerForm::addSeller() {
     seller_ = &w_.entry("Vendedor:", pro_.codven).required().lookup(ven_, sellerPicker());
     zone_ = &w_.entry("Zona:", pro_.codzon).required().lookup(zon_, zonePicker()).selected([this] {
         if (!pro_.codven.empty() || w_.back()) return;
-        const UnknownCode none;
+        const UnknownCode noneTyped;
         if (!sellerPicker()(Request::Select, ven_)) return w_.focus(*seller_);
         pro_.codven = ven_.codven;
     });
@@ -256,7 +256,7 @@ void CustomerForm::addSeller() {
 void CustomerForm::addTaxIds() {
     rif_ = &w_.entry(named(glo->idfiscal, "Id. fiscal:"), pro_.rif).required().selected([this] {
         if (!pro_.codzon.empty() || w_.back()) return;
-        const UnknownCode none;
+        const UnknownCode noneTyped;
         if (!zonePicker()(Request::Select, zon_)) return w_.focus(*zone_);
         pro_.codzon = zon_.codzon;
     });

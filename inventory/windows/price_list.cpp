@@ -86,7 +86,7 @@ void PriceList::addChoices() {
     order_ = &w_.orders(orders_, "Ordenado por :").accepted([this] { w_.reorder(); });
     order_->selected([this] {
         DepartML other;
-        const UnknownCode none;
+        const UnknownCode noneTyped;
         if (category_.empty() && !w_.back() && SelecDepartamentos(Request::Select, other)) category_ = other.codigo;
     });
     w_.band();

@@ -146,7 +146,7 @@ bool StockWindow::pickWarehouse(Warehouse& warehouse) {
     if (first_.code == second_.code) {
         w_.passes({"No puede generar una operación de traslado o traspasos dentro del mismo almacén.", second_.code});
     } else if (second_.code.empty()) {
-        const UnknownCode none;
+        const UnknownCode noneTyped;
         pickWarehouse(second_);
     }
     return true;
@@ -162,7 +162,7 @@ void StockWindow::reachAuthorised() {
         readWarehouse(first_);
     }
     if (!kind_.asksForWarehouse) return;
-    const UnknownCode none;
+    const UnknownCode noneTyped;
     if (first_.code.empty())
         pickWarehouse(first_);
     else if (transfers() && second_.code.empty())

@@ -78,7 +78,7 @@ void TermsFields::propose() {
 
 void TermsFields::ensureCollector() {
     if (!terms_.collector.empty() || w_.back()) return;
-    const UnknownCode none;
+    const UnknownCode noneTyped;
     if (!SeleccVendedores(Request::Select, ven_)) return w_.focus(terms_.collector);
     terms_.collector = ven_.codven;
 }

@@ -229,7 +229,7 @@ void SaleWindow::refuseCustomer() {
 bool SaleWindow::ensureSeller() {
     if (!cpd_.codven.empty() && cpd_.codven == sellerRead_) return true;
     ven_.codven = cpd_.codven;
-    const UnknownCode none;
+    const UnknownCode noneTyped;
     const bool chosen = (!cpd_.codven.empty() && qv::get(ven_)) || SelectVendedor(Request::Select, ven_);
     cpd_.codven = sellerRead_ = chosen ? ven_.codven.str() : "";
     return chosen;
@@ -237,7 +237,7 @@ bool SaleWindow::ensureSeller() {
 
 bool SaleWindow::ensureWarehouse() {
     alm_.codigo = cpd_.codalent;
-    const UnknownCode none;
+    const UnknownCode noneTyped;
     const bool exists = !cpd_.codalent.empty() && (cpd_.codalent == warehouseRead_ || qv::get(alm_));
     const bool known = exists || SelectDepostio(Request::Select, alm_);
     const qv::Verdict verdict = known ? checkWarehouse(alm_.codigo.str()) : qv::Verdict();

@@ -79,7 +79,7 @@ void SaleWindow::arrive(Stop which) {
 
 /** Handles a click on a later field while the document has no customer yet. */
 void SaleWindow::requireCustomerFirst(Stop which) {
-    const UnknownCode none;
+    const UnknownCode noneTyped;
     if (which == warehouse || which == claim) {
         message("No ha indicado el código del cliente.");
     } else if (ProCliML pro; SelecClientes(Request::Select, pro)) {
