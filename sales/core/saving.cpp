@@ -76,10 +76,11 @@ SavedSale question(SavedSale::Ask about, std::string text) {
 /** What the cashier has to decide about the documents that lines were copied from. */
 std::optional<SavedSale> openQuestion(const Sources& sources) {
     if (sources.orders() == Consume::ask)
-        return question(SavedSale::aboutOrders,
-                        "¿Desea Ud. eliminar (Consumir) el(los) pedidos(s) origen?|De no hacerlo deberá ajustar "
-                        "posteriormente la catidad comprometida|de cada uno de los productos presentes en el pedido de "
-                        "origen.");
+        return question(
+            SavedSale::aboutOrders,
+            "¿Desea Ud. eliminar (Consumir) el(los) pedidos(s) origen?|De no hacerlo deberá ajustar "
+            "posteriormente la cantidad comprometida|de cada uno de los productos presentes en el pedido de "
+            "origen.");
     if (sources.quotes() == Consume::ask)
         return question(SavedSale::aboutQuotes, "¿Desea Ud. Eliminar (Consumir) la (las) cotización(es) de origen?");
     return std::nullopt;
