@@ -202,6 +202,16 @@ TEST_P(Counter, ScansWaitForTheHeaderAndChooseNothingInIt) {
     };
     EXPECT_EQ(sell(early, ""), (Sold{rice + " 1", oil + " 1", rice + " 1", oil + " 1"}));
 
+    const auto listGivenUp = [](User& u) {
+        u.type("C1\n");
+        scan(u, {rice});
+        u.press(key::Esc);  // the list of warehouses
+        told(u, "Faltan datos de esta venta.|El producto leído se agrega después: no lo lea otra vez.");
+        EXPECT_EQ(u.focus(), "Almacén:");
+        u.type("01\n\n\n");
+    };
+    EXPECT_EQ(sell(listGivenUp, ""), (Sold{rice + " 1"}));
+
     dct->actvendedor = dct->actdeposito = false, dct->valcliente = "C1";
     const auto proposed = [](User& u) {
         scan(u, {rice, oil});
