@@ -77,14 +77,12 @@ qv::Verdict vatWithheldTyped(TaxEntry& withheld, const CpdocuML& document, const
     return {};
 }
 
-qv::Verdict checkOnlyTax(const Money& withheld, const Money& most, const std::string& tax, const char* reason) {
-    if (withheld <= most) return {};
-    return "Puede registrar hasta " + qv::show(Number(most), "n-23.2") + " de retención de " + tax + ", " + reason +
-           ".|Para rebajar más se necesita el permiso de notas de crédito.";
-}
-
 qv::Verdict checkOnlyIncomeTax(const Money& withheld, const Number& total, const ProCliML& customer) {
-    return checkOnlyTax(withheld, total * customer.porret / 100, "ISLR", "según la tasa del cliente");
+    const Money most = total * customer.porret / 100;
+    if (withheld <= most) return {};
+    return "Puede registrar hasta " + qv::show(Number(most), "n-23.2") +
+           " de retención de ISLR, según la tasa del cliente."
+           "|Para rebajar más se necesita el permiso de notas de crédito.";
 }
 
 }  // namespace shop::sales

@@ -40,11 +40,9 @@ struct TaxEntry {
 qv::Verdict vatWithheldTyped(TaxEntry& withheld, const CpdocuML& document, const qv::Number& usualRate);
 
 /**
- * Refuses what was withheld above the tax that is due. Whoever may not write credit notes is held to it, since anything
- * more is a gift. `reason` tells where `most` comes from.
+ * Refuses more income tax than the customer's own rate gives on all that he pays or owes. Whoever may not write credit notes
+ * is held to it, since anything more is a gift.
  */
-qv::Verdict checkOnlyTax(const Money& withheld, const Money& most, const std::string& tax, const char* reason);
-/** The same for income tax: at the customer's own rate, on all that he pays or owes. */
 qv::Verdict checkOnlyIncomeTax(const Money& withheld, const qv::Number& total, const ProCliML& customer);
 
 }  // namespace shop::sales
