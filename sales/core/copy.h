@@ -23,12 +23,6 @@ Copied copyDocument(Draft& draft, const CpdocuML& source, Source kind, bool toda
 /** Works out the total of goods that come back as they were sold, after their quantity or price was changed. */
 void totalAsSold(DetMovML& det);
 
-/**
- * Another customer buys lines that were copied from an invoice, or with a discount that nobody has granted: they keep no
- * more than he may have, and this clerk may give. Answers a sentence about what they lost; empty: nothing.
- */
-std::string limitCopiedDiscounts(Draft& draft);
-
 /** Refuses a document that can be sold only once, as long as lines of it are in the draft. */
 qv::Verdict checkNotCopied(const Draft& draft, const CpdocuML& source, Source kind);
 

@@ -7,12 +7,10 @@
 #include "data/company/session.h"
 #include "data/documents/kinds.h"
 #include "data/documents/line_store.h"
-#include "data/products/details.h"
-#include "data/products/stock.h"
 #include "runtime/store/records.h"
 #include "runtime/store/sql.h"
 #include "runtime/values/picture.h"
-#include "sales/core/copy.h"
+#include "sales/core/copy_limits.h"
 
 using qv::Number;
 
@@ -207,21 +205,6 @@ bool hasOverdue(const ProCliML& pro) {
     const bool found = query.next({one});
     query.close();
     return found;
-}
-
-std::string shortProduct(const Draft& draft) {
-    std::vector<const Line*> goods = lineStore::all(draft.lines());
-    std::erase_if(goods, [](const Line* line) {
-        return line->det.tipinv == 1 || line->det.tipodet == kit || line->det.origen == 1;
-    });
-    std::map<std::string, Number> taken;
-    for (const Line* line : goods) {
-        Number& sum = taken[line->det.codpro.str()];
-        sum = sum + line->det.cantidad;
-    }
-    for (const auto& [code, inv] : lineStore::products(goods))
-        if (!inv.procompuesto && !isOpenProduct(inv) && taken[code] > totalStock(inv)) return code;
-    return {};
 }
 
 }  // namespace shop::sales

@@ -63,7 +63,4 @@ Balances balancesOf(std::string_view customer, qv::Date today);
 /** Whether an invoice is overdue by the clock, after the customer's days of tolerance. */
 bool hasOverdue(const ProCliML& pro);
 
-/** The first product of which the document takes more than all warehouses hold; empty: none. */
-std::string shortProduct(const Draft& draft);
-
 }  // namespace shop::sales

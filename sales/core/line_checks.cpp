@@ -1,15 +1,16 @@
 #include "sales/core/line_checks.h"
 
+#include <map>
+
 #include "data/company/company.h"
 #include "data/company/session.h"
 #include "data/documents/line_store.h"
 #include "data/money.h"
+#include "data/products/details.h"
 #include "data/products/fields.h"
 #include "data/products/prices.h"
 #include "data/products/stock.h"
 #include "runtime/values/fits.h"
-#include "sales/core/copy.h"
-#include "sales/core/customer.h"
 
 namespace shop::sales {
 
@@ -102,6 +103,21 @@ qv::Verdict checkLinesComplete(const Draft& draft) {
     if (kind.complete && draft.totals().missingPrices)
         return "Existen productos a los cuales no se le han asignado precio.";
     if (draft.rules.server == SaleRules::Server::required) return checkProviders(draft);
+    return {};
+}
+
+std::string shortProduct(const Draft& draft) {
+    std::vector<const Line*> goods = lineStore::all(draft.lines());
+    std::erase_if(goods, [](const Line* line) {
+        return line->det.tipinv == 1 || line->det.tipodet == kit || line->det.origen == 1;
+    });
+    std::map<std::string, qv::Number> taken;
+    for (const Line* line : goods) {
+        qv::Number& sum = taken[line->det.codpro.str()];
+        sum = sum + line->det.cantidad;
+    }
+    for (const auto& [code, inv] : lineStore::products(goods))
+        if (!inv.procompuesto && !isOpenProduct(inv) && taken[code] > totalStock(inv)) return code;
     return {};
 }
 

@@ -55,6 +55,8 @@ inline constexpr const char* serialsMissing =
     "Marque su renglón, pulse «Modificar» y luego Enter.";
 /** Refuses to hand over goods that still lack their serials or their price. */
 qv::Verdict checkLinesComplete(const Draft& draft);
+/** The first product of which the document takes more than all warehouses hold; empty: none. */
+std::string shortProduct(const Draft& draft);
 /** What the cashier is told about stock before the totals. It stops nothing. */
 qv::Verdict checkTotalStock(const Draft& draft, const SellerLimits& limits);
 /** What the cashier is told when the automatic service is missing or doubled. It stops nothing. */

@@ -8,6 +8,7 @@
 #include "runtime/host/folders.h"
 #include "runtime/store/unread_writes.h"
 #include "sales/core/copy.h"
+#include "sales/core/line_checks.h"
 #include "sales/core/sale_start.h"
 #include "sales/core/vat.h"
 #include "tests/support/interrupted.h"
