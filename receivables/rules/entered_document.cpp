@@ -121,7 +121,7 @@ void writeRows(const EnteredDocument& document, RowWriter& writer) {
 }  // namespace
 
 void EnteredDocument::begin(const ProCliML& pro) {
-    const bool keptInBook = inBook;
+    const bool keptInBook = kind == debitNote || inBook;
     *this = EnteredDocument(kind);
     inBook = keptInBook;
     customer = pro;
@@ -139,7 +139,7 @@ void EnteredDocument::begin(const ProCliML& pro) {
 
 Number EnteredDocument::usualWithheldRate() const {
     if (!customer.conespecial) return {};
-    return kind == invoice && customer.porretimp ? Number(customer.porretimp) : Number(dct->porretimpcli);
+    return customer.porretimp ? Number(customer.porretimp) : Number(dct->porretimpcli);
 }
 
 void EnteredDocument::proposeRates() {

@@ -31,7 +31,7 @@ struct EnteredDocument {
     TaxEntry vat, tax2, tax3, withheld;
     Money vatB, vatC;
 
-    /** Starts an empty document for this customer. Only `inBook` keeps its value. */
+    /** Starts an empty document for this customer. Of an invoice `inBook` stays, since old ones are entered in a row. */
     void begin(const ProCliML& pro);
     void proposeRates();
 

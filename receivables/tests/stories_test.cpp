@@ -227,7 +227,7 @@ TEST_P(Stories, EnteredDocumentsRaiseTheTotalsAndSettleWhatIsWithheld) {
     EnteredDocument debit = entered(EnteredDocument::debitNote, 500);
     debit.inBook = false;
     const CpdocuML note = saved(saveEntered(debit, attempt));
-    EXPECT_TRUE(note.afectalibro && note.montosal == 520 && note.nrocomret == "000040");
+    EXPECT_TRUE(note.afectalibro && note.montosal == 500 && note.nrocomret == "000040");
     EXPECT_EQ(lastDocument(lastDebitNote), note.control.str());
 
     EnteredDocument paper = entered(EnteredDocument::invoice, 1000);
@@ -241,7 +241,7 @@ TEST_P(Stories, EnteredDocumentsRaiseTheTotalsAndSettleWhatIsWithheld) {
     EXPECT_TRUE(invoice.montotot == 1120 && invoice.montoimpr == 24 && invoice.totalexentas == 100 &&
                 !invoice.afectalibro);
     EXPECT_EQ(saveEntered(paper, attempt).refused, "Nro. de documento ya existe para este cliente.");
-    EXPECT_EQ(rows(), (Lines{"N/CxRETIMP 000040R.IMP 60.00", "N/CxRETIMP A-7R.IMP 120.00", "N/D 000040 580.00"}));
+    EXPECT_EQ(rows(), (Lines{"N/CxRETIMP 000040R.IMP 80.00", "N/CxRETIMP A-7R.IMP 120.00", "N/D 000040 580.00"}));
     EXPECT_TRUE(rowOf("N/CxRETIMP", "A-7R.IMP").afectalibro);
     for (const auto kind : {EnteredDocument::invoice, EnteredDocument::debitNote}) {
         EnteredDocument taxed = entered(kind, 100);
@@ -251,11 +251,11 @@ TEST_P(Stories, EnteredDocumentsRaiseTheTotalsAndSettleWhatIsWithheld) {
         EXPECT_EQ(taxed.withheldTyped().why(), "Retención no puede ser mayor a los impuestos.");
     }
     EXPECT_EQ(paidInStatistics(), "");
-    expectAccount("1520.00");
+    expectAccount("1500.00");
     createTheOthers();
     const std::string printed = paperOf(note);
-    EXPECT_LT(printed.find("580.00"), printed.find("-60.00")) << "what is withheld comes off the total, not before it";
-    EXPECT_TRUE(has(printed, "520.00"));
+    EXPECT_LT(printed.find("580.00"), printed.find("-80.00")) << "what is withheld comes off the total, not before it";
+    EXPECT_TRUE(has(printed, "500.00"));
 }
 
 TEST_P(Stories, FinancingTurnsInvoicesIntoBills) {
@@ -458,10 +458,10 @@ TEST_P(Stories, ACreditNoteGivesNoMoreVatBackThanItsAmountHolds) {
 TEST_P(Stories, DocumentsOutsideTheTaxBookHaveNoTaxesUnlessTheyAreTyped) {
     const auto proposed = [](EnteredDocument::Kind kind, bool inBook, const char* type) {
         EnteredDocument document(kind);
-        document.inBook = inBook;
         ProCliML pro = customer();
         pro.tipocli = type;
         document.begin(pro);
+        document.inBook = inBook;
         document.amount = Number::of("1145.96");
         EXPECT_EQ(document.amountTyped().why(), "");
         return document.base[0].text() + " " + document.total().text();
@@ -477,6 +477,8 @@ TEST_P(Stories, DocumentsOutsideTheTaxBookHaveNoTaxesUnlessTheyAreTyped) {
     bounced.inBook = false;
     bounced.proposeBase();
     const std::string note = saved(saveEntered(bounced, attempt)).control.str(), sold = invoice(1);
+    bounced.begin(customer());
+    EXPECT_TRUE(bounced.inBook) << "the box is ticked again for the next note";
     EXPECT_FALSE(anyInBook(std::array{marked(note, 100)}));
     EXPECT_TRUE(anyInBook(std::array{marked(note, 100), marked(sold, 116)}));
     const CpdocuML bill = saved(financeDocuments("C1", {marked(note, 100)}, planOf(100, 1), attempt));

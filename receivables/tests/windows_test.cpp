@@ -319,8 +319,8 @@ TEST_P(Clerk, ACreditNoteWithholdsNoMoreThanTheVatOfItsDocument) {
 TEST_P(Clerk, ACreditNoteIsInTheTaxBookIfItsDocumentIs) {
     SaveAttempt attempt;
     EnteredDocument bounced(EnteredDocument::debitNote);
-    bounced.inBook = false;
     bounced.begin(customer());
+    bounced.inBook = false;
     bounced.description = "Cheque devuelto";
     bounced.amount = 100;
     EXPECT_TRUE(bounced.amountTyped().ok());
