@@ -40,11 +40,11 @@ void fillShop(qv::Connection& connection) {
     for (int from = 1; from <= 1000000; from += 50000)
         connection.execute(
             "INSERT INTO " + qv::sql::name(CpdocuML::description()) +
-            R"( ("CONTROL","CONTROLDOC","TIPREG","CODIGO","TIPTRAN","NUMREF","DESCRIP1","FECEMIS","FECVENC","MONTOTOT","MONTOSAL"))"
+            R"( ("CONTROL","CONTROLDOC","TIPREG","CODIGO","TIPTRAN","NUMREF","DESCRIP1","FECEMIS","FECVENC","BASEIMPONIBLEIVA","PORIMP","MONTOIMP","MONTOTOT","MONTOSAL"))"
             " SELECT 1000000+seq,1000000+seq,1,CONCAT('C',IF(seq<=200,1,IF(seq<=20200,2,3+(seq DIV 10)%99998))),'FAC',"
             "LPAD(seq,7,'0'),CONCAT('Factura ',seq)," +
-            day + "-200," + day + "-seq%180,1000,IF(seq<=200 OR seq%20=0,1000,0) FROM seq_" + std::to_string(from) +
-            "_to_" + std::to_string(from + 49999));
+            day + "-200," + day + "-seq%180,800,25,200,1000,IF(seq<=200 OR seq%20=0,1000,0) FROM seq_" +
+            std::to_string(from) + "_to_" + std::to_string(from + 49999));
     InventML inv;
     inv.prime();
     inv.codpro = "P";
