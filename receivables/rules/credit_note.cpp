@@ -3,8 +3,6 @@
 #include <algorithm>
 
 #include "data/company/session.h"
-#include "data/documents/kinds.h"
-#include "data/documents/remaining_amounts.h"
 #include "runtime/store/connection.h"
 #include "sales/core/settlement_rows.h"
 
@@ -23,12 +21,6 @@ Money markedOn(const CpdocuML& document, const std::vector<OpenItem>& items) {
 /** By how much the parts are more than a note of this amount and the withheld VAT that it gives back. */
 Money excessOf(const AmountParts& parts, const Number& amount) {
     return parts.total() + parts.unbooked - parts.withheld - amount;
-}
-
-/** A bill tells no VAT, and neither do some documents that were entered by hand. These take any amount. */
-qv::Verdict checkWithheldOn(const RemainingAmounts& left, const CpdocuML& document, const Money& amount) {
-    if (document.tiptran == docKind::bill || !AmountParts::of(document).vat()) return {};
-    return checkVatWithheld(amount, left.vatToWithhold(document));
 }
 
 std::string partsTooHigh() {
@@ -60,7 +52,7 @@ void writeRows(const CreditNote& note, RowWriter& writer) {
     for (const CpdocuML& document : writer.documents) {
         const Money amount = markedOn(document, note.documents);
         if (note.asWithholding)
-            if (const qv::Verdict tax = checkWithheldOn(left, document, amount); tax.refused())
+            if (const qv::Verdict tax = checkVatWithheld(amount, withholdableOf(document, amount, left)); tax.refused())
                 throw qv::DbError(qv::Fail::refused, tax.why());
         CpdocuML row = sales::creditNoteRow(document, writer.customer, amount, number, writtenBy);
         if (note.asReceipt) {
@@ -71,7 +63,7 @@ void writeRows(const CreditNote& note, RowWriter& writer) {
         row.descrip1 = note.terms.description;
         row.codven = note.terms.collector;
         row.afectalibro = !note.inBook;  // the flag keeps a document out of the tax book
-        addParts(row, note, document, left.takeNote(document, amount));
+        addParts(row, note, document, note.asWithholding ? AmountParts() : left.takeNote(document, amount));
         writer.add(row, noteFailed);
     }
     if (note.asWithholding) return;  // the customer has paid it
@@ -96,8 +88,11 @@ void CreditNote::proposeVat() {
 qv::Verdict CreditNote::checkWithheld() const {
     const std::vector<CpdocuML> headers = headersOf(documents);
     const RemainingAmounts left(headers);
-    for (const CpdocuML& document : headers)
-        if (qv::Verdict tax = checkWithheldOn(left, document, markedOn(document, documents)); tax.refused()) return tax;
+    for (const CpdocuML& document : headers) {
+        const Money amount = markedOn(document, documents);
+        if (qv::Verdict tax = checkVatWithheld(amount, withholdableOf(document, amount, left)); tax.refused())
+            return tax;
+    }
     return {};
 }
 

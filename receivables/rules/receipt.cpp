@@ -5,7 +5,6 @@
 #include "data/company/session.h"
 #include "data/documents/kinds.h"
 #include "data/documents/observations.h"
-#include "data/documents/remaining_amounts.h"
 #include "runtime/store/connection.h"
 #include "runtime/values/picture.h"
 #include "sales/core/payment_split.h"
@@ -57,15 +56,13 @@ qv::Complaint checkAmounts(Receipt& receipt) {
  */
 void ensureOnlyTaxIsWithheld(const Receipt& receipt, const RowWriter& writer) {
     const Deductions& less = receipt.deductions;
-    const auto ensure = [](const qv::Verdict& tax) {
-        if (tax.refused()) throw qv::DbError(qv::Fail::refused, tax.why());
-    };
-    if (less.vat.amount && (!dct->actnccxc || writer.documents.front().tiptran != docKind::bill)) {
-        const RemainingAmounts left(writer.documents, RemainingAmounts::locked);
-        ensure(checkVatWithheld(less.vat.amount, left.vatToWithhold(writer.documents.front())));
-    }
-    if (less.incomeTax && !dct->actnccxc)
-        ensure(sales::checkOnlyIncomeTax(less.incomeTax, receipt.total(), writer.customer));
+    const bool incomeTaxIsLimited = less.incomeTax && !dct->actnccxc;
+    if (!less.vat.amount && !incomeTaxIsLimited) return;
+    const Withholdable most = withholdableOf(writer.documents.front(), receipt.total(), RemainingAmounts::locked);
+    qv::Verdict tax = checkVatWithheld(less.vat.amount, most);
+    if (tax.ok() && incomeTaxIsLimited)
+        tax = sales::checkOnlyIncomeTax(less.incomeTax, most.highestBase, writer.customer);
+    if (tax.refused()) throw qv::DbError(qv::Fail::refused, tax.why());
 }
 
 /** "Otra N/C" is a discount, and takes its share of the goods that the customer still has, but no more than those. */
@@ -250,18 +247,26 @@ Operation operationOf(const Receipt& receipt) {
 
 }  // namespace
 
-qv::Verdict checkVatWithheld(const Money& withheld, const Money& left) {
-    if (withheld <= left) return {};
-    return "Puede registrar hasta " + qv::show(Number(left), "n-23.2") + " de retención de " + glo->idimpuesto +
+qv::Verdict checkVatWithheld(const Money& withheld, const Withholdable& most) {
+    if (withheld <= most.vatLeft || (!most.tellsVat && dct->actnccxc)) return {};
+    return "Puede registrar hasta " + qv::show(Number(most.vatLeft), "n-23.2") + " de retención de " + glo->idimpuesto +
            ", lo que queda del impuesto del documento.|El resto se cobra, o se rebaja con \"Otra N/C\".";
 }
 
-Withholdable withholdableOf(const CpdocuML& document, const Number& paid) {
-    if (document.tiptran == docKind::bill) return {};  // it has no taxes
-    const RemainingAmounts left({&document, 1});
+/** A bill has no taxes of its own. Old debts that are entered by hand often come without the VAT inside them. */
+Withholdable withholdableOf(const CpdocuML& document, const Number& paid, const RemainingAmounts& left) {
+    if (document.tiptran == docKind::bill) return {.highestBase = paid, .tellsVat = false};
+    constexpr int enteredByHand = 1;  // CPD:TIPODOC
     const AmountParts& parts = left.of(document);
     const Number share = parts.base() * paid / (parts.total() - parts.withheld);
-    return {std::min(share, Number(left.baseToWithhold(document))), parts.vat(), left.vatToWithhold(document)};
+    const Money base = std::min(share, Number(left.baseToWithhold(document)));
+    return {base, std::max<Number>(base, paid), parts.vat(), left.vatToWithhold(document),
+            document.tipodoc != enteredByHand || AmountParts::of(document).vat() != 0};
+}
+
+Withholdable withholdableOf(const CpdocuML& document, const Number& paid, RemainingAmounts::Reading reading) {
+    const std::size_t read = document.tiptran == docKind::bill ? 0 : 1;  // a bill tells nothing that is asked here
+    return withholdableOf(document, paid, RemainingAmounts({&document, read}, reading));
 }
 
 Number Deductions::sum() const {

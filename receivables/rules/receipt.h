@@ -1,5 +1,6 @@
 #pragma once
 #include "data/documents/amount_parts.h"
+#include "data/documents/remaining_amounts.h"
 #include "data/tables/observaciones.h"
 #include "receivables/rules/saving.h"
 #include "runtime/complaint.h"
@@ -38,14 +39,22 @@ struct Deductions {
 
 /** What a customer can withhold of a document that he pays. */
 struct Withholdable {
-    Money incomeTaxBase;  // this payment's share of the base, as far as he has not withheld on it before
-    Money vat;            // that the document holds
-    Money vatLeft;        // what he has not withheld of that yet
+    Money incomeTaxBase = {};  // this payment's share of the base, as far as he has not withheld on it before
+    Money highestBase = {};    // that can be typed: what is paid, or that share where it is more
+    Money vat = {};            // that the document holds
+    Money vatLeft = {};        // what he has not withheld of that yet
+    bool tellsVat = true;
 };
-/** Works it out for a payment of this amount, from what is stored on the document now. Throws qv::DbError. */
-Withholdable withholdableOf(const CpdocuML& document, const qv::Number& paid);
-/** Refuses more withheld VAT than is left of the document's. */
-qv::Verdict checkVatWithheld(const Money& withheld, const Money& left);
+/** Works it out for a payment of this amount. `left` was read for the document, and for others perhaps. */
+Withholdable withholdableOf(const CpdocuML& document, const qv::Number& paid, const RemainingAmounts& left);
+/** The same from what is stored on the document now. Throws qv::DbError. */
+Withholdable withholdableOf(const CpdocuML& document, const qv::Number& paid,
+                            RemainingAmounts::Reading reading = RemainingAmounts::now);
+/**
+ * Refuses more withheld VAT than is left of the document's. Where the document does not tell its VAT, whoever may write
+ * credit notes withholds any amount, and nobody else withholds any.
+ */
+qv::Verdict checkVatWithheld(const Money& withheld, const Withholdable& most);
 
 /** Money that a customer hands over, for his open documents or as an advance. */
 struct Receipt {

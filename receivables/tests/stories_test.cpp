@@ -339,12 +339,79 @@ TEST_P(Stories, WhoOnlyCollectsSettlesWithMoneyAndTaxAlone) {
     dct->actnccxc = true;
     note.documents = {marked(next, 40)};
     EXPECT_TRUE(has(saveCreditNote(note, attempt).refused, "hasta 20.00")) << "nor does the office";
-    EnteredDocument balance = entered(EnteredDocument::debitNote, 100);
-    balance.inBook = false;
-    balance.proposeBase();
-    const CpdocuML untaxed = saved(saveEntered(balance, attempt));
-    note.documents = {marked(untaxed.control.str(), 12)};
-    saved(saveCreditNote(note, attempt));  // on a document that tells no VAT
+}
+
+TEST_P(Stories, VatIsWithheldWhereADocumentHasSomeOrDoesNotTell) {
+    const auto refusalOfReceipt = [](const std::string& control) {
+        Receipt receipt = inCash({marked(control, 12)});
+        receipt.deductions.vat.amount = 12;
+        receipt.split.montoefe = 0;
+        return trySaving(receipt).refused;
+    };
+    const auto refusalOfNote = [this](const std::string& control) {
+        CreditNote note;
+        note.customer = customer();
+        note.terms = terms();
+        note.documents = {marked(control, 12)};
+        note.asWithholding = true;
+        const std::string shown = note.checkWithheld().why(), refused = saveCreditNote(note, attempt).refused;
+        EXPECT_EQ(shown, refused);
+        return refused;
+    };
+    InventML exempt = product("E", 60, 10, 0);
+    exempt.exento = true;
+    add(std::move(exempt));
+    Draft sale(SaleKind::invoice, rules());
+    welcome(sale);
+    sale.put(typed(sale, "E", 1));
+    Payment payment(sale);
+    sale.cpd.montopag = 0;
+    EXPECT_TRUE(payment.paidTyped().ok());
+    const std::string sold = saveSale(sale).control;
+    EXPECT_TRUE(has(refusalOfReceipt(sold), "hasta 0.00"));
+    EXPECT_TRUE(has(refusalOfNote(sold), "hasta 0.00"));
+
+    EnteredDocument debt = entered(EnteredDocument::invoice, 1160);
+    debt.base[0] = 0;
+    EXPECT_TRUE(debt.baseTyped(0).ok());
+    EnteredDocument cheque = entered(EnteredDocument::debitNote, 100);
+    cheque.inBook = false;
+    cheque.proposeBase();
+    const CpdocuML old = saved(saveEntered(debt, attempt)), bounced = saved(saveEntered(cheque, attempt)),
+                   bill = saved(issueBills("C1", planOf(100, 1), attempt));
+    for (const CpdocuML& each : {old, bounced, bill}) {
+        const std::string control = each.control.str();
+        dct->actnccxc = false;
+        EXPECT_TRUE(has(refusalOfReceipt(control), "hasta 0.00")) << "who may only collect";
+        dct->actnccxc = true;
+        EXPECT_EQ(refusalOfReceipt(control) + refusalOfNote(control), "");
+    }
+    expectAccount("1348.00");
+}
+
+TEST_P(Stories, WhoOnlyCollectsWithholdsTheIncomeTaxThatIsProposed) {
+    changeCustomer([](ProCliML& pro) {
+        pro.conespecial = pro.calcimpuesto = true;
+        pro.porretimp = 75, pro.porret = 2;
+    });
+    const std::string sold = invoice(2);
+    Receipt discount = inCash({marked(sold, 116)});
+    discount.deductions.further[0].amount = 116;
+    discount.split.montoefe = 0;
+    saved(trySaving(discount));
+    expectAccount("92.00");
+    dct->actnccxc = false;
+    Receipt receipt = inCash({marked(sold, 92)});
+    Deductions& less = receipt.deductions;
+    less.incomeTaxBase = withholdableOf(document(sold), 92).incomeTaxBase;
+    less.incomeTaxRate = 2, less.incomeTaxConcept = "SERV";
+    for (const auto& [tax, refused] : {std::pair("2.01", "hasta 2.00 de retención de ISLR"), {"2.00", ""}}) {
+        less.incomeTax = Number::of(tax);
+        receipt.split.montoefe = receipt.net();
+        const std::string why = trySaving(receipt).refused;
+        EXPECT_TRUE(*refused ? has(why, refused) : why.empty()) << why;
+    }
+    expectAccount("0.00");
 }
 
 TEST_P(Stories, WhoPaysInPartsWithholdsIncomeTaxOnce) {

@@ -150,6 +150,38 @@ TEST_P(Clerk, APartPaymentWithholdsFromItsShareOfTheBase) {
     expectAccount("580.00");
 }
 
+TEST_P(Clerk, WhatIsProposedForTheIncomeTaxIsAcceptedAfterADiscount) {
+    changeCustomer([](ProCliML& pro) { pro.conespecial = true, pro.porretimp = 75; });
+    invoice(2);
+    inAccount([](User& u) {
+        u.press(key::Alt + 'P');
+        u.type("\n116\n\n");
+        u.press(key::Esc);
+        goTo(u, "Otra N/C 1:");
+        u.type("50%\n");
+        EXPECT_EQ(u.value("Otra N/C 1:"), "58.00") << "a percentage of the total";
+        EXPECT_TRUE(u.shows("50.00 %"));
+        u.click("Otra N/C 2:");
+        u.type("58.01\n");
+        told(u, withheldTooMuch);
+        u.type("58\n");
+        u.shot("cxc-otra-nc.png");
+        describeAndAccept(u);
+    });
+    changeCustomer([](ProCliML& pro) { pro.calcimpuesto = true, pro.porret = 2; });
+    dct->actnccxc = false;
+    inAccount([](User& u) {
+        u.press(key::Alt + 'P');
+        u.type("\n\n\n");
+        u.press(key::Esc);
+        EXPECT_EQ(u.value("Total:") + " " + u.value("Base imponible:"), "92.00 100.00");
+        u.type("\n\nSERV\n");
+        EXPECT_EQ(u.value("Neto a cobrar:"), "90.00");
+        describeAndAccept(u);
+    });
+    expectAccount("0.00");
+}
+
 TEST_P(Clerk, OtherCreditNotesAreClosedToWhoOnlyCollects) {
     dct->actnccxc = false;
     invoice(1);

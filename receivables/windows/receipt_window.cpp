@@ -35,9 +35,8 @@ class ReceiptWindow {
     void addAdvanceTaken();
     void addAdvanceApplied();
     void addIncomeTax();
-    void addVatWithheld();
-    void addWithheld(const std::string& caption, WithheldNote& note, bool open = true);
-    void addFurtherNotes();
+    Control& addNote(const std::string& caption, WithheldNote& note, sales::TaxEntry& entry, const Money& whole);
+    void addNotes();
     void addTotals();
     void addMoney();
     void addTerms();
@@ -50,7 +49,7 @@ class ReceiptWindow {
     void proposeIncomeTax();
     void withholdIncomeTax();
     void incomeTaxTyped();
-    qv::Verdict vatTyped();
+    qv::Verdict noteTyped(WithheldNote& note, sales::TaxEntry& entry, const Money& whole);
     bool ensureConcept();
     void cashEntered();
     void leaveCashBackwards();
@@ -66,7 +65,7 @@ class ReceiptWindow {
     Deductions& less_ = receipt_.deductions;
     PaymentSplit split_{receipt_.split, customer_};
     Money total_;
-    sales::TaxEntry incomeTax_, vat_;
+    sales::TaxEntry incomeTax_, vat_, further_[3];
     bool applied_ = false;  // the customer's advances are being used
     ConceptosRet ret_;
     SaveAttempt attempt_;
@@ -87,7 +86,7 @@ ReceiptWindow::ReceiptWindow(const ProCliML& customer, Receipt receipt, const Wi
     if (receipt_.takesDeductions()) {
         w_.group();
         addIncomeTax();
-        addFurtherNotes();
+        addNotes();
     }
     addMoney();
     addTerms();
@@ -149,30 +148,20 @@ void ReceiptWindow::addIncomeTax() {
     onBack(concept_->enable(withholds()), [this] { w_.focus(*incomeTaxField_); });
 }
 
-void ReceiptWindow::addVatWithheld() {
-    const std::string caption = glo->idimpuesto + " retención:";
-    if (receipt_.documents.front().tiptran == docKind::bill) return addWithheld(caption, less_.vat);
-    taxEntry(w_, caption, vat_, [this] { return vatTyped(); });
-    percentBeside(w_, less_.vat.rate);
+/** Adds the entry of an amount or a percentage of `whole`, with its rate beside it. */
+Control& ReceiptWindow::addNote(const std::string& caption, WithheldNote& note, sales::TaxEntry& entry,
+                                const Money& whole) {
+    Control& field = taxEntry(w_, caption, entry, [&, this] { return noteTyped(note, entry, whole); });
+    percentBeside(w_, note.rate);
+    return field;
 }
 
-void ReceiptWindow::addWithheld(const std::string& caption, WithheldNote& note, bool open) {
-    Control& amount = w_.entry(caption, note.amount, money).size(amountWidth).enable(open);
-    amount.accepted([this, &amount, &note] {
-        if (note.amount < 0) return w_.refuse(amount, negativeAmount);
-        if (note.amount && receipt_.net() < 0) w_.refuse(amount, withheldTooMuch);
-    });
-    Control& rate = w_.entry("%", note.rate, "n6.2").beside().enable(open);
-    rate.accepted([this, &rate, &note] {
-        if (note.rate < 0) w_.refuse(rate, negativeAmount);
-    });
-}
-
-void ReceiptWindow::addFurtherNotes() {
-    addVatWithheld();
+void ReceiptWindow::addNotes() {
+    addNote(glo->idimpuesto + " retención:", less_.vat, vat_, withholdable_.vat);
     int number = 0;
     for (WithheldNote& note : less_.further) {
-        addWithheld("Otra N/C " + std::to_string(++number) + ":", note, dct->actnccxc);
+        sales::TaxEntry& entry = further_[number];
+        addNote("Otra N/C " + std::to_string(++number) + ":", note, entry, total_).enable(dct->actnccxc);
         w_.check("¿Afecta libro?", note.inBook).beside().enable(dct->actnccxc);
         w_.entry("Motivo:", note.reason).size(200).beside().wide().enable(dct->actnccxc);
     }
@@ -235,7 +224,8 @@ void ReceiptWindow::advanceTyped() {
 
 void ReceiptWindow::baseTyped() {
     if (less_.incomeTaxBase < 0) w_.refuse(*base_, negativeAmount);
-    if (less_.incomeTaxBase > receipt_.total()) w_.refuse(*base_, "El monto base no puede ser mayor al monto pagado.");
+    if (less_.incomeTaxBase > withholdable_.highestBase)
+        w_.refuse(*base_, "El monto base no puede ser mayor al monto pagado.");
     proposeIncomeTax();
 }
 
@@ -258,23 +248,25 @@ void ReceiptWindow::incomeTaxTyped() {
     qv::Verdict verdict = incomeTax_.typed(less_.incomeTaxBase, total, words);
     if (verdict.ok() && incomeTax_.amount > total - less_.advance)
         verdict = "Monto retención no puede ser mayor que el monto del pago menos el anticipo.";
-    if (verdict.ok() && !dct->actnccxc) verdict = sales::checkOnlyIncomeTax(incomeTax_.amount, total, customer_);
+    if (verdict.ok() && !dct->actnccxc)
+        verdict = sales::checkOnlyIncomeTax(incomeTax_.amount, withholdable_.highestBase, customer_);
     if (!w_.passes({verdict, incomeTax_.text})) return proposeIncomeTax();
     withholdIncomeTax();
 }
 
-/** A percentage is one of all the VAT that the document holds. */
-qv::Verdict ReceiptWindow::vatTyped() {
+/** After a refusal the note is empty. */
+qv::Verdict ReceiptWindow::noteTyped(WithheldNote& note, sales::TaxEntry& entry, const Money& whole) {
     constexpr sales::TaxWords words{.aboveLimit = withheldTooMuch,
                                     .aboveHundred = "% Retención no puede ser mayor al 100 %."};
-    if (!vat_.rate) vat_.rate = Number(customer_.porretimp);  // an amount that it gives keeps it
-    less_.vat.amount = 0;
-    qv::Verdict verdict = vat_.typed(withholdable_.vat, receipt_.net(), words);
-    if (verdict.ok()) verdict = checkVatWithheld(vat_.amount, withholdable_.vatLeft);
-    if (verdict.ok() && vat_.amount > receipt_.net()) verdict = withheldTooMuch;
-    if (verdict.refused() || !vat_.amount) vat_.clear();
-    less_.vat.amount = vat_.amount;
-    less_.vat.rate = Number(vat_.rate);
+    const bool isVat = &note == &less_.vat;
+    if (isVat && !entry.rate) entry.rate = Number(customer_.porretimp);  // an amount that it gives keeps it
+    note.amount = 0;
+    qv::Verdict verdict = entry.typed(whole, receipt_.net(), words);
+    if (verdict.ok() && isVat) verdict = checkVatWithheld(entry.amount, withholdable_);
+    if (verdict.ok() && entry.amount > receipt_.net()) verdict = withheldTooMuch;
+    if (verdict.refused() || !entry.amount) entry.clear();
+    note.amount = entry.amount;
+    note.rate = Number(entry.rate);
     return verdict;
 }
 
