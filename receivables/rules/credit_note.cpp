@@ -23,6 +23,12 @@ Money excessOf(const AmountParts& parts, const Number& amount) {
     return parts.total() + parts.unbooked - parts.withheld - amount;
 }
 
+/** Of several documents, those that are not in the tax book stay outside. The box decides for a single one. */
+bool entersBook(const CreditNote& note, const CpdocuML& document) {
+    const bool asItsDocument = note.documents.size() > 1 && !note.asWithholding;
+    return note.inBook && !(asItsDocument && document.afectalibro);
+}
+
 std::string partsTooHigh() {
     return "La base imponible y su " + glo->idimpuesto +
            " suman más que la nota de crédito.|Indique la base sin el impuesto.";
@@ -62,7 +68,7 @@ void writeRows(const CreditNote& note, RowWriter& writer) {
         }
         row.descrip1 = note.terms.description;
         row.codven = note.terms.collector;
-        row.afectalibro = !note.inBook;  // the flag keeps a document out of the tax book
+        row.afectalibro = !entersBook(note, document);  // the flag keeps a document out of the tax book
         addParts(row, note, document, note.asWithholding ? AmountParts() : left.takeNote(document, amount));
         writer.add(row, noteFailed);
     }

@@ -414,6 +414,24 @@ TEST_P(Stories, WhoOnlyCollectsWithholdsTheIncomeTaxThatIsProposed) {
     expectAccount("0.00");
 }
 
+TEST_P(Stories, ACreditNoteOverSeveralDocumentsLeavesTheTaxBookAsTheyAreInIt) {
+    EnteredDocument cheque = entered(EnteredDocument::debitNote, 50);
+    cheque.inBook = false;
+    cheque.proposeBase();
+    const std::string bounced = saved(saveEntered(cheque, attempt)).control.str(), sold = invoice(1);
+    CreditNote note;
+    note.customer = customer();
+    note.terms = terms();
+    note.documents = {marked(sold, 58), marked(bounced, 20)};
+    note.proposeVat();
+    saved(saveCreditNote(note, attempt));
+    EXPECT_FALSE(rowOf("N/CxFAC", "000030").afectalibro);
+    EXPECT_TRUE(rowOf("N/CxN/D", "000030").afectalibro);
+    note.documents = {marked(bounced, 30)};
+    note.proposeVat();
+    EXPECT_FALSE(saved(saveCreditNote(note, attempt)).afectalibro) << "the box decides for a single document";
+}
+
 TEST_P(Stories, WhoPaysInPartsWithholdsIncomeTaxOnce) {
     changeCustomer([](ProCliML& pro) { pro.calcimpuesto = true, pro.porret = 2; });
     const auto halfPaid = [](int baseTyped) {
