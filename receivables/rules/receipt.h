@@ -43,7 +43,7 @@ struct Withholdable {
     Money highestBase = {};    // that can be typed: what is paid, or that share where it is more
     Money vat = {};            // that the document holds
     Money vatLeft = {};        // what he has not withheld of that yet
-    bool tellsVat = true;
+    bool tellsVat = true;      // a bill does not, and neither does a debt that was entered by hand without VAT
 };
 /** Works it out for a payment of this amount. `left` was read for the document, and for others perhaps. */
 Withholdable withholdableOf(const CpdocuML& document, const qv::Number& paid, const RemainingAmounts& left);
