@@ -1,11 +1,13 @@
 #include "runtime/windows/input_filter.h"
 
 #include <algorithm>
-#include <QGuiApplication>
+#include <QApplication>
+#include <QHelpEvent>
 #include <QInputMethodEvent>
 #include <QMouseEvent>
 #include <QStyleHints>
 #include <QTimer>
+#include <QToolTip>
 #include <QWindow>
 
 #include "runtime/windows/screen.h"
@@ -15,6 +17,7 @@ namespace ui {
 namespace {
 
 constexpr qint64 patience = 40;  // milliseconds; then the screen gets its turn to paint
+constexpr int trembling = 8;     // pixels by which a mouse moves that nobody moved
 
 std::unique_ptr<QKeyEvent> typed(int key, Qt::KeyboardModifiers modifiers, const QString& text, quint64 time = 0) {
     auto event = std::make_unique<QKeyEvent>(QEvent::KeyPress, key, modifiers, text);
@@ -83,6 +86,20 @@ bool isMouse(QEvent::Type type) {
            type == QEvent::MouseButtonDblClick || type == QEvent::Wheel || type == QEvent::ContextMenu;
 }
 
+/** The tip of a control, or of the icon in a field that opens its list. */
+QString tipAt(const Widget& widget, const QPoint& mouse) {
+    const ControlState& control = widget.control;
+    if (control.pick && widget.place(0).contains(widget.mapFromGlobal(mouse))) return "[F2] para buscar";
+    return QString::fromStdString(control.tip);
+}
+
+/** Takes the tip away at once. Qt's own call leaves it for a third of a second. */
+void closeTip() {
+    if (!QToolTip::isVisible()) return;
+    for (QWidget* const window : QApplication::topLevelWidgets())
+        if (window->inherits("QTipLabel")) window->hide();
+}
+
 }  // namespace
 
 InputFilter& InputFilter::get() {
@@ -145,6 +162,14 @@ bool InputFilter::eventFilter(QObject* object, QEvent* event) {
             if (native) return false;
             if (const Hit at = hit(object); at.panel && at.widget) at.panel->openMenu(at.widget->control);
             return true;
+        case QEvent::MouseMove:
+            if (native) mouse_ = static_cast<QMouseEvent*>(event)->position().toPoint();
+            return false;
+        case QEvent::ToolTip:  // also where a window has opened or closed under a mouse at rest
+            event->setAccepted((mouse_ - left_).manhattanLength() > trembling);
+            if (const Hit at = hit(object); at.widget)
+                at.widget->setToolTip(tipAt(*at.widget, static_cast<QHelpEvent*>(event)->globalPos()));
+            return !event->isAccepted();
         default:
             return false;
     }
@@ -171,6 +196,8 @@ void InputFilter::putBack(const QKeyEvent& event) {
 }
 
 void InputFilter::add(std::unique_ptr<QKeyEvent> event) {
+    closeTip();
+    left_ = mouse_;
     const qint64 time = timeOf(*event, keyLag_);
     keys_.push_back({std::move(event), time});
     ++arrived_;
@@ -374,7 +401,7 @@ bool InputFilter::press(QMouseEvent& event) {
     ++clicks_;
     pump();
     Screen& screen = Screen::get();
-    const QPoint at = pointer_ = event.position().toPoint();
+    const QPoint at = pointer_ = mouse_ = left_ = event.position().toPoint();
     const Hit target = hit(screen.childAt(at));
     if (!target.panel) return true;  // the notice of a report
     if (target.panel->busy() || target.panel->done()) return false;

@@ -82,6 +82,8 @@ class InputFilter : public QObject {
     SecondPress slips_;
     Panel* pumping_ = nullptr;
     QPoint pointer_;
+    QPoint mouse_;  // where it is
+    QPoint left_;   // where it was at the last key or press; tips show once it was moved since
     int paused_ = 0;
     QElapsedTimer time_;
     qint64 skipped_ = 0;

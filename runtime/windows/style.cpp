@@ -54,6 +54,13 @@ class Style : public QProxyStyle {
         }
     }
 
+    using QProxyStyle::polish;
+    /** Lets presses on a tip go to what lies under it. */
+    void polish(QWidget* widget) override {
+        if (widget->inherits("QTipLabel")) widget->setWindowFlag(Qt::WindowTransparentForInput);
+        QProxyStyle::polish(widget);
+    }
+
     void drawPrimitive(PrimitiveElement what, const QStyleOption* option, QPainter* p,
                        const QWidget* widget) const override {
         switch (what) {

@@ -238,8 +238,10 @@ bool Window::back() const { return state_->panel && state_->panel->now.back; }
 bool Window::accepting() const { return state_->panel && state_->panel->now.accepting; }
 bool Window::open() const { return state_->panel && !state_->panel->done(); }
 
+/** Shows while the mouse rests on the control; "|" begins a new line. */
 Control& Control::tip(Label text) {
     state_->tip = text;
+    std::ranges::replace(state_->tip, '|', '\n');
     return *this;
 }
 Control& Control::icon(Label name) {

@@ -4,7 +4,9 @@
 #include <fstream>
 #include <functional>
 #include <QCoreApplication>
+#include <QHelpEvent>
 #include <QMouseEvent>
+#include <QToolTip>
 #include <QWindow>
 
 #include "runtime/testing/scripted_user.h"
@@ -49,6 +51,41 @@ TEST(Controls, AFieldWithoutTheFocusIsPaintedWhenItsVariableChanges) {
         u.press(key::Esc);
     });
     EXPECT_GT(painted, 0);
+}
+
+TEST(Controls, ATipShowsWhileTheMouseRestsAndGoesWithTheFirstKeyOrClick) {
+    qv::Text<20> code;
+    Window w("Factura");
+    Control& field = w.entry("Cliente:", code).tip("Código del cliente.|[F2] para buscar");
+    w.button("Totalizar", [] {});
+    const auto tipAfterRest = [&](User& u, bool moved) {
+        QString tip;
+        onScreen([&] {
+            Widget& widget = *field.state().widget;
+            const QPoint inside = widget.rect().center(), at = widget.mapTo(&Screen::get(), inside);
+            QWindow* const window = Screen::get().windowHandle();
+            QMouseEvent move(QEvent::MouseMove, at, window->mapToGlobal(at), Qt::NoButton, {}, {});
+            if (moved) QCoreApplication::sendEvent(window, &move);
+            QHelpEvent rest(QEvent::ToolTip, inside, window->mapToGlobal(at));
+            QCoreApplication::sendEvent(&widget, &rest);
+            if (QToolTip::isVisible()) tip = QToolTip::text();
+        });
+        u.wait(1);
+        return tip.toStdString();
+    };
+    play([&] { w.run(); },
+         [&](User& u) {
+             constexpr const char* tip = "Código del cliente.\n[F2] para buscar";
+             EXPECT_EQ(tipAfterRest(u, true), tip);
+             u.type("7");
+             EXPECT_FALSE(QToolTip::isVisible());
+             EXPECT_EQ(tipAfterRest(u, false), "") << "a mouse at rest is no question";
+             u.click("Totalizar");
+             EXPECT_EQ(tipAfterRest(u, true), tip);
+             u.click("Cliente:");
+             EXPECT_EQ(tipAfterRest(u, false), "") << "nor is a tap";
+             u.press(key::Esc);
+         });
 }
 
 TEST(Controls, FieldsTakeWhatTheirPictureAllows) {
