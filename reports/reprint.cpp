@@ -91,7 +91,7 @@ void Documents::addChoice() {
     if (has(Reprint::dates)) {
         w_.entry("Fecha desde:", typed_.from, "d06b");
         w_.entry("hasta:", typed_.to, "d06b").beside();
-        w_.button("Procesar", [this] { showChosen(); }).icon("refresh-cw").beside();
+        w_.button("Procesar", [this] { showChosen(); }).icon("refresh-cw").beside().tip("Procesar nuevas fechas");
         w_.column();
     }
     find_ = &w_.entry("&Buscar Número:", number_, "s20").accepted([this] { goToTyped(); });
@@ -242,7 +242,10 @@ void Documents::run() {
     if (has(Reprint::cashDetail)) offerCashDetail();
     const auto some = [this] { return !marks_.empty(); };
     if (has(Reprint::deliveryNotes) && dct->usane)
-        w_.command("Imprimir NE", [this] { print(true); }).icon("printer").enableIf(some);
+        w_.command("Imprimir NE", [this] { print(true); })
+            .icon("printer")
+            .tip("Imprime las notas de entrega de las facturas seleccionadas.")
+            .enableIf(some);
     w_.command(of_.button, [this] { print(false); })
         .icon("printer")
         .tip("Imprime Documentos Marcados.")

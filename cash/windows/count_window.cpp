@@ -76,7 +76,7 @@ bool editLine(Request request, CountLine& line, const qv::Number& missing = 0) {
     w.arrowsMove();
     w.entry("Denominación:", line.name, "s40").locked();
     w.entry("Valor:", line.value, "n-17.2").locked();
-    auto& quantity = w.entry("Cantidad:", line.quantity, "n-9").tip("Cantitad de billetes/monedas en la operación");
+    auto& quantity = w.entry("Cantidad:", line.quantity, "n-9").tip("Cantidad de billetes/monedas en la operación");
     w.save("&Aceptar", [&] {
         if (line.quantity) return true;
         message("El valor asignado no puede ser cero", Icon::info, "Mensaje de Advertencia");

@@ -223,7 +223,7 @@ void DepositWindow::addDepositList() {
 
 void DepositWindow::addCommands() {
     w_.command("&Generar depósito", [this] { deposit(); }).icon("landmark").main().enable(may::makeDeposits());
-    auto& choose = w_.command("&Seleccionar Caja", [this] { chooseRegister(); }).icon("search").tip("F2");
+    auto& choose = w_.command("&Seleccionar Caja", [this] { chooseRegister(); }).icon("search").tip("[F2]");
     w_.cancel("Ce&rrar");  // Alt+C opens the cheques
     w_.on(key::F2, [this, &choose] { w_.post(choose); });
     aside_.rows->accepted([this] { takeOneBack(openTab()); });

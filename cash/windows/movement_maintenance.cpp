@@ -152,7 +152,7 @@ void MaintenanceWindow::addChoice() {
     registerField_ = &w_.entry("Cajero:", register_).locked(use_.ownRegister);
     registerField_->accepted([this] { cashier_ = cashierName(register_.str()); });
     if (!use_.ownRegister) {
-        auto& look = w_.button("&Cajero", [this] { showRows(); }).icon("user").tip("F2").beside();
+        auto& look = w_.button("&Cajero", [this] { showRows(); }).icon("user").tip("[F2]").beside();
         w_.on(key::F2, [this, &look] { w_.post(look); });
     }
     w_.text("").tone(Tone::accent).wide().beside().captionFrom([this] { return withoutMnemonic(cashier_.str()); });

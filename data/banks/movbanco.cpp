@@ -221,7 +221,8 @@ void Movement::addTexts() {
         .needed("No ha indicado la referencia del documento.")
         .locked(use_.filledIn)
         .selected([this] { enterReference(); });
-    w_.entry("Beneficiario:", mov_.beneficiario, "s60").locked(use_.filledIn).selected([this] {
+    Control& payee = w_.entry("Beneficiario:", mov_.beneficiario, "s60").locked(use_.filledIn);
+    payee.tip("Nombre del Beneficiario").selected([this] {
         if (enterField() && passingBy()) w_.focus(*firstConcept_);
     });
     firstConcept_ = &w_.entry("Concepto:", mov_.concepto).selected(enterConcept);

@@ -31,6 +31,8 @@ namespace shop {
 namespace {
 
 constexpr const char *noCode = "No ha indicado el código", *noPhone = "Indique el número telefónico";
+constexpr const char* partialDiscountTip = "% de descuento parcial máximo otorgado al cliente";
+constexpr const char* globalDiscountTip = "% de descuento global máximo otorgado al cliente";
 
 /** A caption that the company chooses. */
 std::string named(const qv::TextField& name, const char* otherwise) {
@@ -160,7 +162,7 @@ void CustomerForm::addOnePage() {
     w_.column();
     w_.group("Identificación");
     addCode();
-    Control& birth = w_.entry("F.Nacimiento:", pro_.fechanac);
+    Control& birth = w_.entry("F.Nacimiento:", pro_.fechanac).tip("Fecha de Nacimiento");
     if (has(CustomerUse::business)) birth.beside();
     if (has(CustomerUse::tariff)) w_.entry("Aplica Baremo:", pro_.nombrebaremo).lookup(bara_, Seleccionar_Baremos_EX);
     addNames();
@@ -187,8 +189,8 @@ void CustomerForm::addQuickSide() {
     addSeller();
     addTaxIds();
     if (has(CustomerUse::ownDiscounts)) {
-        w_.entry("% máximo dscto. parcial:", pro_.pormaxdespar).hidden(!dct->pormaxdespar);
-        w_.entry("% máximo dscto. global:", pro_.pormaxdesglo).hidden(!dct->pormaxdesglo);
+        w_.entry("% máximo dscto. parcial:", pro_.pormaxdespar).hidden(!dct->pormaxdespar).tip(partialDiscountTip);
+        w_.entry("% máximo dscto. global:", pro_.pormaxdesglo).hidden(!dct->pormaxdesglo).tip(globalDiscountTip);
     }
     w_.band();
     addPhoto();
@@ -196,7 +198,7 @@ void CustomerForm::addQuickSide() {
 
 /** The code is also the tax identifier until the user types another one. */
 void CustomerForm::addCode() {
-    code_ = &w_.entry(use_.code, pro_.codigo).required().accepted([this] {
+    code_ = &w_.entry(use_.code, pro_.codigo).required().tip("Código").accepted([this] {
         if (pro_.codigo == reservedCustomer) return w_.refuse(*code_, "Este código es erróneo");
         if (pro_.rif == proposed_ || (pro_.rif.empty() && !w_.accepting())) pro_.rif = pro_.codigo;
         proposed_ = pro_.codigo;
@@ -208,6 +210,7 @@ void CustomerForm::addNames() {
     const auto coded = [this] { lacksCode(); };
     const auto parts = [this] { return inParts(); };
     name_ = &w_.entry("Nombre:", pro_.nombre).required().enableIf([this] { return !inParts(); }).selected(coded);
+    name_->tip("Indique el Nombre del cliente");
     if (!has(CustomerUse::twoPages)) return;
     firstName_ = &w_.entry("1er. nombre:", pro_.nombre1).showIf(parts).selected(coded);
     w_.entry("2do. nombre:", pro_.nombre2).beside().showIf(parts);
@@ -233,7 +236,7 @@ void CustomerForm::addRegions() {
 }
 
 void CustomerForm::addPhones() {
-    phones_ = &w_.entry("Teléfonos:", pro_.numtel).required();
+    phones_ = &w_.entry("Teléfonos:", pro_.numtel).required().tip("Ingrese los números telefónicos");
     if (!has(CustomerUse::business)) return;
     w_.entry("Fax:", pro_.numfax).beside().selected([this] {
         if (pro_.numtel.empty() && !occasional() && !w_.back()) w_.refuse(*phones_, noPhone);
@@ -251,6 +254,8 @@ void CustomerForm::addSeller() {
         pro_.codven = ven_.codven;
     });
     if (narrow_ && has(CustomerUse::twoPages)) zone_->beside();
+    seller_->tip("Indique el vendedor asignado al cliente.");
+    zone_->tip("Indique la zona asignada al cliente.");
 }
 
 void CustomerForm::addTaxIds() {
@@ -262,6 +267,7 @@ void CustomerForm::addTaxIds() {
     });
     Control& second = w_.entry(named(glo->idfiscal2, "Id. fiscal 2:"), pro_.nit);
     if (has(CustomerUse::business)) second.beside();
+    for (Control* id : {rif_, &second}) id->tip("Indique el número del identificador fiscal.");
 }
 
 void CustomerForm::addTypes() {
@@ -295,8 +301,8 @@ void CustomerForm::addTerms() {
     w_.entry("Límite:", pro_.limitecre).showIf(allowed).locked(!may).tip("Con 0, el crédito no tiene límite");
     w_.entry("Días:", pro_.diascre, "n3").beside().showIf(allowed).locked(!may);
     if (all) w_.entry("Tolerancia:", pro_.diasbloqueo, "n3").beside().showIf(allowed);
-    w_.entry("% Dcto. parcial:", pro_.pormaxdespar).tip("% de descuento parcial máximo otorgado al cliente");
-    w_.entry("% global:", pro_.pormaxdesglo).beside().tip("% de descuento global máximo otorgado al cliente");
+    w_.entry("% Dcto. parcial:", pro_.pormaxdespar).tip(partialDiscountTip);
+    w_.entry("% global:", pro_.pormaxdesglo).beside().tip(globalDiscountTip);
     w_.entry("Clase:", pro_.clase).beside();
     if (all) w_.check("Aplicar descuento global por defecto en facturación", pro_.aplicadstofac);
     w_.option("Tipo precio:", pro_.precio,

@@ -10,10 +10,12 @@ namespace shop {
 
 bool Cuentas_Frm(Request request, Cuentas& cue) {
     Form w("Cuenta", request, cue);
-    w.entry("Cuenta Contable:", cue.cuentacon).needed("No se ha indicado el código de la cuenta");
-    w.entry("Descripción:", cue.nombre, "s40").needed("No se ha indicado la descripción de la cuenta");
-    w.check("¿Maneja centro de costo?", cue.cc);
-    w.check("¿Maneja terceros?", cue.ter);
+    Control& code = w.entry("Cuenta Contable:", cue.cuentacon).needed("No se ha indicado el código de la cuenta");
+    code.tip("Número Cuenta Contable");
+    Control& name = w.entry("Descripción:", cue.nombre, "s40");
+    name.needed("No se ha indicado la descripción de la cuenta").tip("Indique el Nombre");
+    w.check("¿Maneja centro de costo?", cue.cc).tip("Maneja Centro de Costos");
+    w.check("¿Maneja terceros?", cue.ter).tip("Maneja Terceros");
     w.keyMayChange();
     w.taken("La cuenta indicada ya existe en el archivo.");
     w.inUse("Hay bancos o asientos con esta cuenta, no puede ser eliminada.");

@@ -8,10 +8,11 @@ namespace shop {
 
 bool Tarjetas_Frm(Request request, TiposTar& tar) {
     Form w("Medios de pago", request, tar);
-    w.entry("Código:", tar.codtar).required();
-    w.entry("Nombre:", tar.nombre, "s40").required();
+    w.entry("Código:", tar.codtar).required().tip("Código");
+    w.entry("Nombre:", tar.nombre, "s40").required().tip("Indique el Nombre");
     w.option("Función del instrumento:", tar.funcion,
-             {{"T. Crédito", 0}, {"Cheque", 1}, {"Depósito", 2}, {"T. Débito", 3}, {"Otros", 4}, {"Cupón", 5}});
+             {{"T. Crédito", 0}, {"Cheque", 1}, {"Depósito", 2}, {"T. Débito", 3}, {"Otros", 4}, {"Cupón", 5}})
+        .tip("Funciona como tarjeta, cheque, depósito u otro medio");
     w.entry("% retención:", tar.porret, "n6.2b").tip("Porcentaje de Retención");
     w.leaves("&Salir");
     return w.run();

@@ -66,7 +66,7 @@ void addPhotoField(Form& w, qv::Variable file, Control& code, const Portrait& of
         foldsBelow(button, besideKeyboard);
         if (of.compact) button.beside();
     };
-    place(w.button(of.find, find).icon("folder-open"));
+    place(w.button(of.find, find).icon("folder-open").tip("Permite buscar y asignar una imagen."));
     if (hasProgram(camera)) place(w.button("Tomar foto", shoot).icon("camera"));
 }
 

@@ -111,25 +111,27 @@ void storeSpecialist(Request request, Servidores& svd) {
 Control& addGeneralFields(Form& w, const ProviderKind& kind, Servidores& svd) {
     w.group("Datos generales");
     auto& code = w.entry(kind.captions.code, svd.codser).needed("No se permite código del servidor en blanco.");
-    w.entry("Nombre:", svd.nombre).needed("No se permite nombre del servidor en blanco.");
+    code.tip("Código");
+    auto& name = w.entry("Nombre:", svd.nombre).tip("Indique el Nombre");
+    name.needed("No se permite nombre del servidor en blanco.");
     if (kind.business) w.entry("Representante:", svd.represen);
-    auto& address = w.entry("Dirección:", svd.direcc1);
-    w.entry("", svd.direcc2);
-    auto& phones = w.entry("Teléfonos:", svd.numtel);
+    auto& address = w.entry("Dirección:", svd.direcc1).tip("Indique la primera línea de la dirección");
+    w.entry("", svd.direcc2).tip("Indique la segunda línea de la dirección");
+    auto& phones = w.entry("Teléfonos:", svd.numtel).tip("Ingrese los números telefónicos");
     if (kind.business) {
         address.needed("No ha indicado la dirección.");
         phones.needed("No ha indicado el número de teléfono.");
     }
-    if (kind.practice) w.entry("Fax:", svd.numfax);
-    w.entry("e-mail:", svd.dircorreo);
-    if (kind.practice) w.entry("Clase:", svd.clase);
+    if (kind.practice) w.entry("Fax:", svd.numfax).tip("Número de Fax");
+    w.entry("e-mail:", svd.dircorreo).tip("Dirección de Correo electrónico");
+    if (kind.practice) w.entry("Clase:", svd.clase).tip("Clase");
     return code;
 }
 
 void addCommissionFields(Form& w, const ProviderKind& kind, Servidores& svd) {
     w.group("Comisión");
-    auto& percent = w.entry(kind.captions.percent, svd.porcomision, "n6.2");
-    auto& amount = w.entry(kind.captions.amount, svd.montocomision, "n12.2").beside();
+    auto& percent = w.entry(kind.captions.percent, svd.porcomision, "n6.2").tip("Porcentaje de Comisión");
+    auto& amount = w.entry(kind.captions.amount, svd.montocomision, "n12.2").beside().tip("Monto Comisión");
     if (kind.business) w.check("¿Se afecta por la retención por pago de tarjeta?", svd.loafectaret);
     if (!kind.oneCommission) return;
     percent.accepted([&] {
@@ -143,12 +145,12 @@ void addCommissionFields(Form& w, const ProviderKind& kind, Servidores& svd) {
 void addSpecialityFields(Form& w, const ProviderKind& kind, Servidores& svd, SEREspecialidad& sesp) {
     if (kind.practice) w.column(2);
     w.group("Especialidad");
-    auto& speciality = w.entry("Especialidad:", svd.especialidad_me);
+    auto& speciality = w.entry("Especialidad:", svd.especialidad_me).tip("Especialidad");
     if (kind.knownSpeciality) speciality.lookup(sesp, Seleccionar_Espec_Brw);
     if (!kind.practice) return;
-    w.entry("Registro colegiado:", svd.regcolegio);
-    w.entry(kind.captions.certificate, svd.certificado);
-    w.memo("Horario de atención:", svd.horario_me, 3);
+    w.entry("Registro colegiado:", svd.regcolegio).tip("Registro colegio");
+    w.entry(kind.captions.certificate, svd.certificado).tip("Certificado");
+    w.memo("Horario de atención:", svd.horario_me, 3).tip("Horarios del médico");
     if (!kind.user) return;
     w.group();
     w.entry("Usuario para acceso a 'consulta':", svd.coduser);

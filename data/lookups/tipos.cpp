@@ -21,8 +21,9 @@ static auto maintainedWith(bool (*form)(Request, Row&)) {
 
 bool TiposComercio_Form(Request request, TiposComercio& tipc) {
     Form w("Tipo comercio", request, tipc);
-    w.entry("Tipo comercio:", tipc.tipocomercio).required();
-    w.check("¿Usa descripción separada (Nombres-Apellidos)?", tipc.tipodescrip);
+    w.entry("Tipo comercio:", tipc.tipocomercio).required().tip("Tipo Comercio");
+    w.check("¿Usa descripción separada (Nombres-Apellidos)?", tipc.tipodescrip)
+        .tip("Descripción normal, o separada en nombres y apellidos");
     w.keyMayChange();
     return w.run();
 }

@@ -47,7 +47,7 @@ bool browseZones(Request request, Zonas& zon, bool inPlace, const char* name) {
     if (inPlace) w.rows.inPlace();
     w.rows.column("Nombre", zon.nombre, "s40");
     if (inPlace) w.rows.inPlace([&] { typedRow = 0; });
-    Control& locator = w.locator().tip("Nombre de Zona");
+    Control& locator = w.locator().tip("Código de zona");
     if (inPlace) {
         w.rows.typesInto(locator);
         enterGoesAcross(w.rows);

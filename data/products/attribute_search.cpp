@@ -172,7 +172,7 @@ std::string AdvancedSearch::run(const char* name) {
         else
             w.focus(category);
     });
-    w.cancel("&Salir").tip("Púlselo prara salir");
+    w.cancel("&Salir").tip("Púlselo para salir");
     w.run();
     return chosen;
 }

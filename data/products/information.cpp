@@ -196,10 +196,10 @@ void ConsultaInfoProducto(const std::string& product) {
     w.tab("");
 
     auto& photo = w.command("Ampliar ima&gen", [&] { MuestraFoto(p.inv.foto); });
-    photo.icon("image").enable(!p.inv.foto.empty());
+    photo.icon("image").tip("Expande la foto del producto|[F10]").enable(!p.inv.foto.empty());
     w.on(key::F10, [&] { w.post(photo); });
     if (p.inv.procompuesto) {
-        auto& kit = w.command("&Componentes", [&] { showParts(p.inv.codpro); }).icon("package");
+        auto& kit = w.command("&Componentes", [&] { showParts(p.inv.codpro); }).icon("package").tip("[F6]");
         w.on(key::F6, [&] { w.post(kit); });
     }
     auto& months = w.command("&Estadísticas", [&] { InfoEstadisticaProducto(product, (today - 30).year()); });

@@ -50,7 +50,7 @@ List& ProductBrowse::products(const std::vector<By>& by, Panel panel, Hook<void(
     using Shown = ProductSearch::Shown;
     const auto uncovered = [this] { return !search_->covers(); };
     if (!tabs_) orders(by).showIf(uncovered);
-    box_ = &entry("&Buscar:", typed_, "s40").wide().showIf(uncovered);
+    box_ = &entry("&Buscar:", typed_, "s40").wide().showIf(uncovered).tip("Indique el valor a buscar.");
     search_ =
         std::make_unique<ProductSearch>(*this, inv_, panel == Panel::few ? ProductSearch::three : ProductSearch::all,
                                         panel == Panel::shown ? Shown::atFirst : Shown::onRequest);
@@ -106,7 +106,7 @@ void ProductBrowse::edit(Request request) {
 
 Control& ProductBrowse::searchCommand() {
     auto& search = command("B&uscar", [this] { search_->open(); });
-    return search.icon("search").tip("Permite buscar y ordenar la lista de productos.");
+    return search.icon("search").tip("Permite buscar y ordenar la lista de productos.|[F2]");
 }
 
 void ProductBrowse::attributeSearches() {

@@ -163,7 +163,7 @@ void InfoEstadisticaProducto(const std::string& product, int wanted) {
         quantities.rows.restart();
         amounts.rows.restart();
     };
-    auto& back = w.command("&Anterior", [&] { turn(-1); }).tip("Muestra Estadisticas del Año Anterior");
+    auto& back = w.command("&Anterior", [&] { turn(-1); }).tip("Muestra Estadísticas del Año Anterior");
     auto& on = w.command("&Próximo", [&] { turn(1); }).tip("Muestra Estadísticas del Próximo Año");
     back.icon("chevron-left").showIf(oneYear);
     on.icon("chevron-right").showIf(oneYear);

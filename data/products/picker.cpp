@@ -305,7 +305,7 @@ void ProductList::addCommands() {
     const auto some = [this] { return rows_->any(); };
     if (member_.panel) {
         auto& photo = addEnquiry("&Foto", [this] { MuestraFoto(inv_.foto); });
-        photo.tip("Expande la foto del producto").icon("image").enableIf([this] { return !inv_.foto.empty(); });
+        photo.tip("Expande la foto del producto|[F10]").icon("image").enableIf([this] { return !inv_.foto.empty(); });
         w_.on(key::F10, [this, &photo] { w_.post(photo); });
     }
     if (member_.replacement != Replacement::none) {
@@ -318,14 +318,14 @@ void ProductList::addCommands() {
     }
     if (member_.information && glo->estadiseninfoprod && may::seeProductDetails()) {
         auto& about = addEnquiry("&Información", [this] { ConsultaInfoProducto(inv_.codpro); });
-        about.tip("Ver información del producto seleccionado").icon("info").enableIf(some);
+        about.tip("Ver información del producto seleccionado|[F3]").icon("info").enableIf(some);
         w_.on(key::F3, [this, &about] { w_.post(about); });
     }
     if (member_.information && dct->reconversion)
         addEnquiry(dct->nombremoneda, [this] { Muestra_Precios_BC(productCoded(inv_.codpro)); }).enableIf(some);
     if (member_.patterns == Patterns::hidden) {
         auto& search = w_.command("B&uscar y Ordenar", [this] { search_->open(); });
-        search.icon("search").tip("Permite buscar y ordenar la lista de productos.");
+        search.icon("search").tip("Permite buscar y ordenar la lista de productos.|[F2]");
     }
     if (member_.most) {
         auto& more = w_.command("&Buscar mas...", [this] {

@@ -171,7 +171,7 @@ void SerialWindow::addCommands() {
     list_->on(key::Insert, [this] { w_.focus(*field_); }).on(key::Delete, [this] { takeOut(false); });
     const auto some = [this] { return list_->any(); };
     w_.command("&Modificar", [this] { takeOut(true); }).icon("pencil").tip("Modificar.").enableIf(some);
-    w_.command("&Borrar", [this] { takeOut(false); }).icon("trash-2").tip("Borra.").enableIf(some);
+    w_.command("&Borrar", [this] { takeOut(false); }).icon("trash-2").tip("Borrar.").enableIf(some);
     w_.command("&Generar", [this] { generate(); })
         .icon("list-ordered")
         .tip(request_.offersPicker ? "Permite generar una serie en base a las existencias.|[F3]"

@@ -220,7 +220,7 @@ bool UsuariosPortal_Frm(Request request, SecUsuML& sec, std::string* own) {
     w.group();
     header.addCode().tip("Indique el usuario.");
     header.addName().tip("Nombre del usuario.");
-    header.addPassword().tip("Indique la clave de  usuario.");
+    header.addPassword().tip("Indique la clave de usuario.");
     w.group("Datos del usuario");
     w.check("¿Acceso a sistema velmondo?", sec.accvlmulk);
     w.check("¿Acceso a sistema contabilidad?", sec.acccontab);

@@ -34,7 +34,7 @@ void Usuarios() {
     Browse w("Usuarios", Request::Change, sec, SecUsuML::keysec02, Usuarios_Frm);
     w.rows.column("Usuario", sec.coduser);
     w.rows.column("Nombre", sec.descrip);
-    w.locator().tip("Indique el código del usuario a buscar.");
+    w.locator().tip("Indique el nombre del usuario a buscar.");
     w.insertButton.hidden();  // the entry portal does that
     w.deleteButton.hidden();
     w.command("Copiar",
@@ -48,7 +48,7 @@ void Usuarios() {
                   w.focus(w.rows);
               })
         .icon("copy")
-        .tip("Permite copiar ususario existente en uno nuevo.")
+        .tip("Permite copiar usuario existente en uno nuevo.")
         .enableIf([&] { return w.rows.any(); });
     w.run();
 }
@@ -59,9 +59,8 @@ void UsuariosPortal(std::string* own) {
              [own](Request request, SecUsuML& row) { return UsuariosPortal_Frm(request, row, own); });
     w.rows.column("Usuario", sec.coduser);
     w.rows.column("Nombre", sec.descrip);
-    w.locator("&Buscar nombre:").tip("Indique el código del usuario a buscar.");
+    w.locator("&Buscar nombre:").tip("Indique el nombre del usuario a buscar.");
     w.text("").tone(Tone::muted).captionFrom([&] { return "Total: " + std::to_string(w.rows.count()); });
-    w.rows.tip("Lista de registros");
     w.exitButton.caption("Cerrar").tip("Salir");
     w.run();
 }

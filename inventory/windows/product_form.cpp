@@ -112,6 +112,12 @@ constexpr Kind gymServices{.name = "UpdateServicios_GYM",
                            .categories = Categories::hidden,
                            .provider = "¿Usa servidor / instructor?"};
 
+constexpr const char* rateTip = "Indique el porcentaje de impuesto a aplicar";
+
+std::string stockTip(int warehouse) {
+    return "Indique la existencia del Producto|en el depósito o almacén " + std::to_string(warehouse);
+}
+
 class GoodsForm {
   public:
     GoodsForm(const Kind& kind, Request request, InventML& inv);
@@ -296,7 +302,7 @@ void GoodsForm::addPhoto() {
         w_, inv_.foto, *code_,
         {'I', "Indique el código del producto.", "Buscar imagen", "Seleccione Imagen del Producto", photoOnStockPage_});
     auto& larger = w_.button("Ampliar imagen", [this] { MuestraFoto(inv_.foto); });
-    larger.icon("zoom-in").tip("F10").enableIf([this] { return !inv_.foto.empty(); });
+    larger.icon("zoom-in").tip("Expandir Imagen del Producto|[F10]").enableIf([this] { return !inv_.foto.empty(); });
     w_.on(key::F10, [this] {
         if (!inv_.foto.empty()) MuestraFoto(inv_.foto);
     });
@@ -335,6 +341,7 @@ void GoodsForm::addIdentity() {
     } else {
         code_->required();
     }
+    code_->tip("Indique el código del " + kind_.one());
     code_->selected([this] { lacksBefore(Step::code); }).accepted([this] { codeTyped(); });
     addTexts();
 }
@@ -345,6 +352,9 @@ void GoodsForm::addCategories() {
     level2_ = &w_.entry(categoryCaption(2) + ":", inv_.grupoinv).required();
     level2_->accepted([this] { level2_->required(!w_.accepting()); });  // asked for on the way, not when saving
     auto& level3 = w_.entry(categoryCaption(3) + ":", inv_.lineainv);
+    level1_->tip("Indique el código de " + categoryCaption(1) + ".");
+    level2_->tip("Indique el código de " + categoryCaption(2) + ".");
+    level3.tip("Indique el código de " + categoryCaption(3) + ".");
     level1_->lookup(dep_, keeps ? SelDepartUpd : SelecDepartamentos);
     level2_->lookup(gru_, keeps ? GruposUpd_Brw : SelecGrupos);
     level3.lookup(lin_, keeps ? LineasUpd_Brw : SelecLineas);
@@ -391,7 +401,10 @@ void GoodsForm::addTexts() {
     name_->accepted([this] { nameTyped(); });
     auto& second = detail(w_.entry("Descripción 2:", inv_.descrip2));
     auto& third = detail(w_.entry("Descripción 3:", inv_.descrip3));
-    auto& reference = detail(w_.entry("Referencia:", inv_.codref));
+    auto& reference = detail(w_.entry("Referencia:", inv_.codref)).tip("Indique el código Referencia");
+    name_->tip("Ingrese la descripción 1 del " + kind_.one());
+    second.tip("Ingrese la descripción 2 del " + kind_.one());
+    third.tip("Ingrese la descripción 3 del " + kind_.one());
     second.on(key::Enter, [&] { w_.focus(inv_.descrip2.empty() ? reference : third); });
     if (kind_.dosage) w_.memo("Dosificación:", with_.dosage.text, 2);
     if (kind_.maker) w_.entry("Código fabricante:", inv_.codfabricante);
@@ -433,6 +446,7 @@ void GoodsForm::addKind() {
     auto& serials = w_.check("¿Producto con seriales?", inv_.usaserial).showIf(no(inv_.procompuesto));
     w_.check("¿Seriales con garantía?", inv_.garantia).showIf([this] { return inv_.usaserial; });
     auto& kit = w_.check("¿Kit o producto compuesto?", inv_.procompuesto).showIf(no(inv_.usaserial));
+    kit.tip("Producto Compuesto o Kit");
     for (Control* box : {&serials, &kit}) box->enable(adding_).accepted([this] { kindTicked(); });
 }
 
@@ -485,6 +499,8 @@ void GoodsForm::addImported() {
     w_.option("Tipo:", inv_.tippro, {{"Nacional", 0}, {"Importado", 1}});
     auto& factor = w_.entry("Factor cambio:", inv_.cambioext, "n-15.2");
     auto& cost = w_.entry("Último costo:", inv_.costoext, "n-15.2").beside();
+    factor.tip("Indique el factor de Cambio Moneda Extranjera");
+    cost.tip("Ingrese el último costo del producto en moneda|extranjera");
     for (Control* field : {&factor, &cost}) {
         field->size(amountWidth).showIf(foreign).enableIf([this] { return dct->modifcostos && !isKit(); });
         acceptAmount(w_, *field, costTyped([this] { prices_->importTyped(); }));
@@ -502,6 +518,8 @@ void GoodsForm::addCosts() {
     auto& current = detail(w_.entry("Costo Actual:", inv_.costoact, "n-15.2"));
     auto& average = w_.entry("Costo Promedio:", inv_.costopro, "n-15.2").enable(!adding_);
     auto& previous = w_.entry("Costo Anterior:", inv_.costoant, "n-15.2").beside();
+    current.tip("Ingrese el costo actual del producto");
+    previous.tip("Ingrese el costo anterior del producto");
     for (Control* field : {&current, &average, &previous}) field->size(amountWidth).enableIf(mayChange);
     acceptAmount(w_, current, costTyped([this] { prices_->currentCostTyped(adding_); }));
     acceptAmount(w_, previous, [] {});
@@ -550,8 +568,11 @@ void GoodsForm::addScales() {
     w_.check("¿Precios por escala?", inv_.pvpporescala);
     const auto used = [this] { return inv_.pvpporescala; };
     for (int i = 0; i < 3; ++i) {
-        w_.entry(priceName(i + 1) + " desde:", inv_.*fromFields[i], "n6").showIf(used);
-        w_.entry("hasta:", inv_.*toFields[i], "n6").beside().showIf(used);
+        const std::string ofPrice = " dentro de la escala|para el precio " + std::to_string(i + 1);
+        auto& from = w_.entry(priceName(i + 1) + " desde:", inv_.*fromFields[i], "n6").showIf(used);
+        auto& to = w_.entry("hasta:", inv_.*toFields[i], "n6").beside().showIf(used);
+        from.tip("Indique la cantidad desde" + ofPrice);
+        to.tip("Indique la cantidad hasta" + ofPrice);
     }
 }
 
@@ -561,7 +582,9 @@ void GoodsForm::addCommission() {
     box.showIf([this] { return hasPrices(inv_); });
     w_.option("Comisión:", inv_.escomisporcent, {{"Monto", 0}, {"Porcentaje", 1}}).showIf(used);
     for (int i = 0; i < 3; ++i)
-        w_.entry("Sobre " + priceName(i + 1) + ":", inv_.*commissionFields[i], "n-11.2").showIf(used);
+        w_.entry("Sobre " + priceName(i + 1) + ":", inv_.*commissionFields[i], "n-11.2")
+            .tip("Monto de Comisión por PVP " + std::to_string(i + 1))
+            .showIf(used);
 }
 
 void GoodsForm::addWeighing() {
@@ -574,7 +597,7 @@ void GoodsForm::addWeighing() {
 
 void GoodsForm::addFirstWarehouse() {
     w_.group();
-    w_.text("Existencia:", inv_.existencia, dct->maskcant).tip("Existencia del producto en el almacén 01");
+    w_.text("Existencia:", inv_.existencia, dct->maskcant).tip(stockTip(1));
 }
 
 void GoodsForm::addWarehouses() {
@@ -586,6 +609,7 @@ void GoodsForm::addWarehouses() {
     for (int i = 0; i < 5; ++i) {
         auto& stock = w_.entry(warehouses.caption(i) + ":", inv_.*stockFields[i], picture);
         if (i == 0) detail(stock);
+        stock.tip(stockTip(i + 1));
         stock.enableIf([this] { return dct->modifexis && !inv_.usaserial && !isKit(); });
         w_.text("", inv_.unidad).beside().size(36).tone(Tone::muted);
         w_.entry("Ubicación:", inv_.*placeFields[i]).beside().enableIf([this] { return !isKit(); });
@@ -600,8 +624,8 @@ void GoodsForm::addWarehouses() {
         for (Control* button : serialButtons_) button->locked(false).enable(dct->modifexis);
     });
     w_.group("Límites");
-    least_ = &w_.entry("Existencia mínima:", inv_.eximinima, picture);
-    w_.entry("Existencia máxima:", inv_.eximaxima, picture).beside();
+    least_ = &w_.entry("Existencia mínima:", inv_.eximinima, picture).tip("Indique la existencia Mínima del Producto");
+    w_.entry("Existencia máxima:", inv_.eximaxima, picture).tip("Indique la existencia Máxima del Producto").beside();
     w_.column(4);
     addTaxes();
     if (kind_.provider) addProvider();
@@ -627,14 +651,17 @@ void GoodsForm::addTaxes() {
     auto& exempt = w_.check("Exento ?", inv_.exento);
     auto& rate =
         w_.drop(glo->idimpuesto + ":", inv_.imppor, rateChoices({rates_[0], rates_[1], rates_[2], inv_.imppor}));
-    rate.showIf([this] { return !inv_.exento; });
+    rate.showIf([this] { return !inv_.exento; }).tip(rateTip);
+    exempt.tip("Marque para indicar que el " + kind_.one() + " es|exento de impuesto.");
     const auto reached = [this] {
         if (!limitsWrong()) lacksBefore(Step::details);
     };
     for (Control* field : {&exempt, &rate}) field->selected(reached).accepted([this] { prices_->taxTyped(); });
     if (!kind_.threeTaxes) return;
-    if (dct->actimp2) w_.drop(dct->idimpuesto2 + ":", inv_.imppor2, rateChoices({dct->imppor2, inv_.imppor2}));
-    if (dct->actimp3) w_.drop(dct->idimpuesto3 + ":", inv_.imppor3, rateChoices({dct->imppor3, inv_.imppor3}));
+    if (dct->actimp2)
+        w_.drop(dct->idimpuesto2 + ":", inv_.imppor2, rateChoices({dct->imppor2, inv_.imppor2})).tip(rateTip);
+    if (dct->actimp3)
+        w_.drop(dct->idimpuesto3 + ":", inv_.imppor3, rateChoices({dct->imppor3, inv_.imppor3})).tip(rateTip);
 }
 
 void GoodsForm::addProvider() {
@@ -643,8 +670,8 @@ void GoodsForm::addProvider() {
     w_.check(kind_.provider, inv_.usaservidor).accepted([this] {
         if (!inv_.usaservidor) clearCommission();
     });
-    percent_ = &w_.entry("% comisión:", inv_.porcomision, "n6.2").showIf(used);
-    auto& amount = w_.entry("Monto comisión:", inv_.montocomision, "n-16.2").showIf(used);
+    percent_ = &w_.entry("% comisión:", inv_.porcomision, "n6.2").showIf(used).tip("Porcentaje de Comisión");
+    auto& amount = w_.entry("Monto comisión:", inv_.montocomision, "n-16.2").showIf(used).tip("Monto Comisión");
     if (kind_.checksCommission) return;
     percent_->accepted([this] {
         if (inv_.porcomision) inv_.montocomision = 0;
@@ -662,7 +689,8 @@ void GoodsForm::clearCommission() {
 // Saving
 
 void GoodsForm::addCommands() {
-    auto& components = w_.command("C&omponentes", [this] { editParts(); }).icon("package").tip("F6");
+    auto& components = w_.command("C&omponentes", [this] { editParts(); }).icon("package");
+    components.tip("Muestra ventana para el mantenimiento de|componentes de un Kit o producto compuesto.|[F6]");
     components.showIf([this] { return isKit(); }).enableIf([this] { return isKit(); });
     w_.on(key::F6, [this, &components] { w_.post(components); });
     if (dct->reconversion) w_.command(dct->nombremoneda, [this] { Muestra_Precios_BC(inv_); });

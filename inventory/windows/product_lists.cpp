@@ -183,16 +183,18 @@ void addProductCommands(ProductBrowse& w, const ListKind& kind, Request request,
     const bool views = request == Request::View;
     if (kind.tools) {
         auto& copy = w.command("&Copiar", [&] { w.go(askAndCopy(inv)); }).icon("copy").enableIf(some).hidden(views);
+        copy.tip("Permite copiar el producto seleccionado, en otro,|con las características generales del original");
         if (!views) rows.on(key::Ctrl + 'C', [&] { w.post(copy); });
     }
     w.searchCommand();
     if (kind.information) {
         w.attributeSearches();
-        w.about("&Información", ConsultaInfoProducto).icon("info");
+        w.about("&Información", ConsultaInfoProducto).icon("info").tip("Ver información del producto seleccionado");
     }
     if (!kind.tools) return;
     w.about("Com&pras", Ver_compras).icon("shopping-cart");
     auto& rename = w.command("Cambiar códi&go", [&] { w.go(askAndChangeCode(inv.codpro)); });
+    rename.tip("Permite cambiar el código del producto|seleccionado");
     rename.icon("replace").enableIf(some).hidden(views || !mayChangeCodes());
 }
 

@@ -138,10 +138,10 @@ void FiscalPrinterPage::addReceipt() {
     w_.group("Comprobante");
     w_.number("Columnas:", cfi_.nrocolumnas, "n_5", 99999).showIf(usesFiscalPrinter);
     w_.number("Número de items:", itemDigits_, "n5.1")
-        .tip("Número enteros y decimales para items (8.2 por defecto)")
+        .tip("Números enteros y decimales para items (8.2 por defecto)")
         .showIf(usesFiscalPrinter);
     w_.number("Números totales:", totalDigits_, "n5.1")
-        .tip("Número enteros y decimales para totales (10.2 por defecto)")
+        .tip("Números enteros y decimales para totales (10.2 por defecto)")
         .showIf(usesFiscalPrinter);
     check("¿Usa gaveta o cajón de dinero?", cfi_.usacajon);
     check("¿Imprime código producto?", cfi_.imprimecodprodu);

@@ -115,7 +115,7 @@ void RecipientForm::addSubscriptions() {
     Control& remove = w_.button("&Borrar", form(Request::Delete)).icon("trash-2").enableIf(any).beside();
     w_.button("&Imprimir", [this] { Imp_Notificaciones_Usuario(storedCode_); })
         .icon("printer")
-        .tip("Imprimir notificacion a las cuales esta suscrito el usuario")
+        .tip("Imprimir notificaciones a las cuales está|suscrito el usuario")
         .enableIf(any)
         .beside();
     if (!editable_) return;

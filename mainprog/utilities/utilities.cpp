@@ -86,12 +86,12 @@ void GoogleMaps() {
     };
     Window w("Google Maps");
     w.entry("Dir 1:", first, "s20");
-    w.button("Mapa", [&] { search(trimmed(first)); }).tip("Map Address 1").beside();
+    w.button("Mapa", [&] { search(trimmed(first)); }).tip("Mapa de la dirección 1").beside();
     w.entry("Dir 2:", second, "s20");
-    w.button("Mapa", [&] { search(trimmed(second)); }).tip("Map Address 2").beside();
+    w.button("Mapa", [&] { search(trimmed(second)); }).tip("Mapa de la dirección 2").beside();
     w.button("Direcciones", [&] {
          search("from:" + trimmed(first) + " to:" + trimmed(second));
-     }).tip("Get Directions from Address 1 to Address 2");
+     }).tip("Cómo llegar de la dirección 1 a la dirección 2");
     w.entry("URL:", base, "s200").size(360);
     w.cancel("&Salir");
     w.run();

@@ -84,10 +84,12 @@ void TillWindow::addImportTools() {
 }
 
 void TillWindow::addEnquiryTools() {
-    addEnquiry("RESUMENDIARIO", captionOf("Res. Diario\tF7", "R.diario\tF7"), "chart-column", "", key::F7);
-    addEnquiry("RESUMENMES", captionOf("Res.mes\tF8", "R.mes\tF8"), "calendar", "", key::F8);
-    add({"Saldo cliente\tF9", "wallet", "Permite ver los saldos según vencimiento", key::F9, may::seeCustomerBalances,
-         [this] { sale_.showBalances(); }});
+    addEnquiry("RESUMENDIARIO", captionOf("Res. Diario\tF7", "R.diario\tF7"), "chart-column",
+               "Muestra Resumen de Ventas Diarias", key::F7);
+    addEnquiry("RESUMENMES", captionOf("Res.mes\tF8", "R.mes\tF8"), "calendar", "Muestra resumen de Ventas Mensual",
+               key::F8);
+    add({"Saldo cliente\tF9", "wallet", "Permite ver los saldos según vencimiento|del cliente.", key::F9,
+         may::seeCustomerBalances, [this] { sale_.showBalances(); }});
     add({"Clientes\tAlt+K", "users", "", key::Alt + 'K', always, [] {
              ProCliML pro;
              Clientes_Brw(Request::View, pro);
@@ -124,7 +126,8 @@ void TillWindow::addKeys() {
 }
 
 Control& TillWindow::addImport(Source source, const char* caption, const char* icon, int key) {
-    return add({caption, icon, "", key, [this, source] { return importOf(source).offeredFor(draft_.kind); },
+    return add({caption, icon, importOf(source).tip, key,
+                [this, source] { return importOf(source).offeredFor(draft_.kind); },
                 [this, source] { copyFrom(source); }});
 }
 

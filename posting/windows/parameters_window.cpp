@@ -103,7 +103,7 @@ void ParametersWindow::demand(Control& control, Control& entry, const Path& fold
 }
 
 Control& ParametersWindow::folderEntry(Label caption, Folder kind) {
-    Control& entry = w_.folder(caption, path(kind)).wide().tip("Muestra ventana de dialogo para selecciona ruta.");
+    Control& entry = w_.folder(caption, path(kind)).wide().tip("Muestra ventana de diálogo para seleccionar ruta.");
     entry.pick([this, kind] { return pickFolder(kind); });
     return entry.accepted([this, kind, &entry] {
         if (!ensureFolderAccepted(kind)) w_.focus(entry);

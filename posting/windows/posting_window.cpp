@@ -125,10 +125,10 @@ class PostingWindow {
 
 void PostingWindow::addDates() {
     dateEntry(w_, "Fecha desde:", request_.from)
-        .tip("Indique la fecha desde la cual se desea|consolidadar.")
+        .tip("Indique la fecha desde la cual se desea|consolidar.")
         .needed("No ha indicado la fecha desde.");
     dateEntry(w_, "Fecha hasta:", request_.to)
-        .tip("Indique la fecha hasta  la cual se desea|consolidadar.")
+        .tip("Indique la fecha hasta la cual se desea|consolidar.")
         .needed("No ha indicado la fecha hasta.");
 }
 

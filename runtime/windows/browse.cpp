@@ -130,11 +130,12 @@ Browse::Browse(Label title, Request request, qv::Record& row, qv::KeyNo order, c
       exitButton(cancel("&Salir")) {
     tabs_.hidden();
     locator_.wide().size(160).hidden().showIf([this] { return !asking_; });  // the other one takes its place
+    locator_.tip("Indique el valor a buscar.");
     wantedField_.wide().size(160).showIf([this] { return asking_; });
     narrowed_.tone(Tone::accent)
         .captionFrom([this] { return "Solo los que coinciden con «" + pattern_ + "». F2 busca otros."; })
         .showIf([this] { return !asking_ && !pattern_.empty() && pattern_ != "*"; });
-    searchButton.icon("search").tip("Busca por el nombre o una parte de él (F2)").hidden();
+    searchButton.icon("search").tip("Permite buscar por descripción.|[F2]").hidden();
     viewButton.icon("eye").tip("Ver registro").hidden();
     insertButton.icon("plus").tip("Agregar un registro");
     changeButton.icon("pencil").tip("Modificar el registro");

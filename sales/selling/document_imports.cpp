@@ -19,14 +19,17 @@ bool pickHeld(CpdocuML& cpd) {
 
 const DocumentImport imports[] = {
     {Source::quote, "&Cotización\tF3", key::F3, may::copyQuotes, SeleccPresupuesto, "la cotización", true,
-     "de la cotización"},
-    {Source::order, "Pe&didos\tF4", key::F4, may::copyOrders, SeleccPedidosCli, "el pedido", false, "del pedido"},
-    {Source::held, "Fac.&Espera\tF5", key::F5, may::copyHeldInvoices, pickHeld, "la factura en espera", false, nullptr},
+     "de la cotización", "Muestra una ventana con las cotizaciones|pendientes para seleccionar el deseado."},
+    {Source::order, "Pe&didos\tF4", key::F4, may::copyOrders, SeleccPedidosCli, "el pedido", false, "del pedido",
+     "Muestra una ventana con los pedidos|pendientes para seleccionar el deseado."},
+    {Source::held, "Fac.&Espera\tF5", key::F5, may::copyHeldInvoices, pickHeld, "la factura en espera", false, nullptr,
+     "Muestra una ventana con las facturas en espera|pendientes para seleccionar el deseado."},
     {Source::deliveryNote, "&Nota Entrega\tF6", key::F6, may::copyDeliveryNotes,
      [](CpdocuML& cpd) { return SeleccNotaEntrega(cpd); }, "la nota de entrega o remisión", true,
-     "de la nota de entrega o remisión"},
+     "de la nota de entrega o remisión",
+     "Muestra una ventana con las notas de entrega|pendientes para seleccionar el deseado."},
     {Source::invoice, "&Facturas\tF11", key::F11, may::copyInvoices, [](CpdocuML& cpd) { return SeleccFactura(cpd); },
-     "la factura", false, nullptr},
+     "la factura", false, nullptr, "Permite cargar factura."},
 };
 
 bool askTodaysPrices(const DocumentImport& import, const Draft& draft, const CpdocuML& source) {

@@ -16,6 +16,7 @@ struct DocumentImport {
     const char* what;    // the document, as the question names it: "la factura"
     bool yes;            // the default answer to the question whether to copy it
     const char* prices;  // the end of the question for today's prices; null: the source's prices are always kept
+    const char* tip;     // of a button that does it
 
     bool offeredFor(SaleKind kind) const;
 };

@@ -125,6 +125,7 @@ void LineForm::addProductFields() {
                     [this](const TypedProduct& found) { takeProduct(found); });
     finder_->code.locked(!adding()).selected([this] { giveUpLine(); });
     if (!kind_.touch) finder_->name.beside();
+    finder_->name.tip("[Esc] para salir de incluir o modificar.");
     finder_->code.on(key::Esc, [this] { leaveByEscape(LineEnd::totals); });
     finder_->code.on(key::Shift + key::Esc, [this] { leaveByEscape(LineEnd::otherTotals); });
     finder_->name.on(key::Esc, [this] { leave(LineEnd::left); });
@@ -134,7 +135,7 @@ void LineForm::addProductFields() {
 
 void LineForm::addPhoneFields() {
     withLine_ = &w_.check(captionOr(dct->nombrecamposino, "Campo ?"), det_.conlinea);
-    withLine_->tip("Se vende con línea y contrato 0 No, 1 Si").locked(viewing()).accepted([this] { settled_.reset(); });
+    withLine_->tip("Se vende con línea y contrato").locked(viewing()).accepted([this] { settled_.reset(); });
     for (const int key : backKeys)
         withLine_->on(key, [this] {
             if (!adding()) return leave(LineEnd::left);

@@ -57,7 +57,7 @@ void browse(const char* title, const char* name) {
         Control& about = w.command("&Información", [&] {
             if (rows.any()) ConsultaInfoProducto(inv.codpro);
         });
-        about.icon("info").tip("Ver información del producto seleccionado");
+        about.icon("info").tip("Ver información del producto seleccionado|[F3]");
         w.on(key::F3, [&w, &about] { w.post(about); });
     }
     w.cancel("&Salir");

@@ -70,7 +70,7 @@ bool SeleccionarServidor(Request request, Servidores& svd) {
 bool SeleccVendedoresDet(Request request, Vendedores& ven) {
     Browse w("Vendedores", request, ven, Vendedores::keyven01);
     setOpacity(w, 90);
-    return pickAmong(w, ven, ven.codven, "Nombre del Vendedor");
+    return pickAmong(w, ven, ven.codven, "Código del vendedor");
 }
 
 void askServer(Line& line, const InventML& inv) {

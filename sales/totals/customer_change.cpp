@@ -43,7 +43,7 @@ CustomerChange::CustomerChange(Draft& draft, const ProCliML& proposed)
     : draft_(draft), pro_(proposed), code_(proposed.codigo) {
     w_.arrowsMove();
     w_.group();
-    codeField_ = &w_.entry("&Cliente:", code_).tip("Código del cliente. [F2] para buscar");
+    codeField_ = &w_.entry("&Cliente:", code_).tip("Código del cliente.|[F2] para buscar");
     codeField_->lookup(pro_, SelecClientes)
         .within(pro_.tipreg, docSide::customer)
         .needed("No indicó el código del cliente.");
@@ -69,11 +69,13 @@ bool CustomerChange::run() {
 void CustomerChange::addBuyer() {
     const auto asked = [this] { return occasional(); };
     name_ = &w_.entry("Nombre:", typed_.nombre).showIf(asked).needed("No se permite el nombre del cliente en blanco.");
+    name_->tip("Indique el nombre del cliente eventual");
     if (!glo->idfiscal.empty())
         w_.entry(glo->idfiscal.str() + ":", typed_.rif)
             .showIf(asked)
+            .tip("Indique el identificador fiscal")
             .needed("No se ha indicado el indentificador fiscal.");
-    w_.entry("Dirección:", typed_.direccion).showIf(asked);
+    w_.entry("Dirección:", typed_.direccion).showIf(asked).tip("Indique la dirección del cliente eventual");
 }
 
 void CustomerChange::taken(bool greeted) {

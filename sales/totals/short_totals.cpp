@@ -15,10 +15,11 @@ namespace {
 
 constexpr struct {
     Payment::Part part;
-    const char *caption, *refusal;
-} means[] = {{Payment::cash, "Efectivo:", "Monto en efectivo no puede ser mayor que el monto del pago."},
-             {Payment::cheque, "Cheque:", "Monto en cheque no puede ser mayor que el saldo del pago."},
-             {Payment::card, "Tarjeta:", "Monto en tarjeta no puede ser mayor que el saldo del pago."}};
+    const char *caption, *tip, *refusal;
+} means[] = {
+    {Payment::cash, "Efectivo:", "Monto en Efectivo", "Monto en efectivo no puede ser mayor que el monto del pago."},
+    {Payment::cheque, "Cheque:", "Monto en Cheque", "Monto en cheque no puede ser mayor que el saldo del pago."},
+    {Payment::card, "Tarjeta:", "Monto en Tarjeta", "Monto en tarjeta no puede ser mayor que el saldo del pago."}};
 
 /** Discount, amount paid, and how it is made up: cash first, cheque and card take what is left. */
 class ShortTotals {
@@ -68,26 +69,26 @@ ShortTotals::ShortTotals(Draft& draft, const ShortTotalsUse& use)
 
 void ShortTotals::addAmounts() {
     w_.group();
-    w_.text("Cliente:", cpd_.nombre);
-    w_.text("Descuento parcial:", cpd_.montodescuento, money).wide();
+    w_.text("Cliente:", cpd_.nombre).tip("Nombre del cliente");
+    w_.text("Descuento parcial:", cpd_.montodescuento, money).wide().tip("Sumatoria de Monto Descuento Parcial");
     discount_ = &discountEntry(w_, draft_, payment_);
-    w_.total("Total General:", cpd_.montotot, money);
+    w_.total("Total General:", cpd_.montotot, money).tip("Monto Total");
 }
 
 void ShortTotals::addParts() {
     w_.group();
-    paid_ = &w_.entry("Monto pagado:", cpd_.montopag, money).wide().touched();
+    paid_ = &w_.entry("Monto pagado:", cpd_.montopag, money).wide().touched().tip("Monto Pagado");
     paid_->accepted([this] { paidTyped(); }).selected([this] {
         discount_->enable(false);  // it is given once
         payment_.payAll();
     });
     onBack(*paid_, [this] { w_.close(); });
     for (int way = 0; const auto& one : means) {
-        parts_[way] = &w_.entry(one.caption, payment_.amount(one.part), money).wide();
+        parts_[way] = &w_.entry(one.caption, payment_.amount(one.part), money).wide().tip(one.tip);
         backToPaid(parts_[way]->accepted([this, way] { partTyped(way); }));
         ++way;
     }
-    w_.total("Cambio:", cpd_.cambio, money).tone(Tone::good);
+    w_.total("Cambio:", cpd_.cambio, money).tone(Tone::good).tip("Monto del cambio");
 }
 
 /** Tiles leave the focus in the field that is being typed. */

@@ -126,7 +126,8 @@ void SaleWindow::addTypedCustomerFields() {
 
 void SaleWindow::addSellerFields() {
     stop(seller, w_.entry(kind_.seller, cpd_.codven).size(codeWidth).lookup(ven_, SelectVendedor));
-    stop(warehouse, w_.entry(kind_.warehouse, cpd_.codalent).size(codeWidth).lookup(alm_, SelectDepostio));
+    stop(warehouse, w_.entry(kind_.warehouse, cpd_.codalent).size(codeWidth).lookup(alm_, SelectDepostio))
+        .tip("Almacén o depósito que entrega los productos.");
 }
 
 /** Where insurers order repairs, a claim brings the parts of its order. */
@@ -142,7 +143,8 @@ void SaleWindow::addNumberFields() {
     w_.text("Fecha:", cpd_.fecemis).beside().size(0, 32);
     sale_.after.addPending(w_);
     stop(price,
-         w_.option("Precio:", draft_.precio, {{"Libre", 0}, {priceName(1), 1}, {priceName(2), 2}, {priceName(3), 3}}));
+         w_.option("Precio:", draft_.precio, {{"Libre", 0}, {priceName(1), 1}, {priceName(2), 2}, {priceName(3), 3}}))
+        .tip("Indique el tipo de precio");
 }
 
 void SaleWindow::addPatientFields() {
