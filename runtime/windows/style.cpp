@@ -1,15 +1,29 @@
 #include "runtime/windows/style.h"
 
 #include <QPainter>
+#include <QPainterPath>
 #include <QPalette>
 #include <QProxyStyle>
 #include <QStyleFactory>
 #include <QStyleOption>
+#include <QTimer>
+#include <QWidget>
+#include <QWindow>
 
 #include "runtime/windows/look.h"
 
 namespace ui::look {
 namespace {
+
+/** Gives a tip the round corners of buttons. */
+int roundTip(const QRect& tip, QStyleHintReturn* back) {
+    auto* const shape = qstyleoption_cast<QStyleHintReturnMask*>(back);
+    if (!shape) return 0;
+    QPainterPath corners;
+    corners.addRoundedRect(tip, controlRadius, controlRadius);
+    shape->region = QRegion(corners.toFillPolygon().toPolygon());
+    return 1;
+}
 
 class Style : public QProxyStyle {
   public:
@@ -45,6 +59,8 @@ class Style : public QProxyStyle {
         switch (which) {
             case SH_ToolTip_WakeUpDelay:
                 return 500;
+            case SH_ToolTip_Mask:
+                return roundTip(option->rect, back);
             case SH_LineEdit_PasswordCharacter:
                 return 0x2022;
             case SH_ScrollBar_LeftClickAbsolutePosition:
@@ -55,9 +71,12 @@ class Style : public QProxyStyle {
     }
 
     using QProxyStyle::polish;
-    /** Lets presses on a tip go to what lies under it. */
+    /** Lets presses on a tip go to what lies under it. X11 takes that in only when the tip is there. */
     void polish(QWidget* widget) override {
-        if (widget->inherits("QTipLabel")) widget->setWindowFlag(Qt::WindowTransparentForInput);
+        if (widget->inherits("QTipLabel"))
+            QTimer::singleShot(0, widget, [widget] {
+                if (QWindow* const tip = widget->windowHandle()) tip->setFlag(Qt::WindowTransparentForInput);
+            });
         QProxyStyle::polish(widget);
     }
 
