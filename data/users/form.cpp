@@ -119,15 +119,15 @@ class Header {
     Header(Window& w, Request request, SecUsuML& sec) : w_(w), request_(request), sec_(sec) {}
 
     Control& addCode() {
-        return w_.entry("&Usuario:", sec_.coduser).accepted([this] { codeIsGood(); });
+        return w_.entry("&Usuario:", sec_.coduser).tip("Indique el usuario.").accepted([this] { codeIsGood(); });
     }
     Control& addName() {
-        return w_.entry("&Nombre:", sec_.descrip).selected([this] { codeIsGood(); });
+        return w_.entry("&Nombre:", sec_.descrip).tip("Nombre del usuario.").selected([this] { codeIsGood(); });
     }
     /** Adds the password field. When it is left empty, the stored password stays. */
     Control& addPassword() {
         Control& field = w_.entry("C&lave:", password_).password().selected([this] { nameIsGood(); });
-        return field.accepted([this] {
+        return field.tip("Indique la clave de usuario.").accepted([this] {
             const bool keepsStored = password_.empty() && hasPassword(sec_);
             if (nameIsGood() && !keepsStored) w_.passes({checkNewPassword(password_.str()), password_});
         });
@@ -218,9 +218,9 @@ bool UsuariosPortal_Frm(Request request, SecUsuML& sec, std::string* own) {
     if (request == Request::Insert) sec.zommrptdefault = 75;
 
     w.group();
-    header.addCode().tip("Indique el usuario.");
-    header.addName().tip("Nombre del usuario.");
-    header.addPassword().tip("Indique la clave de usuario.");
+    header.addCode();
+    header.addName();
+    header.addPassword();
     w.group("Datos del usuario");
     w.check("¿Acceso a sistema velmondo?", sec.accvlmulk);
     w.check("¿Acceso a sistema contabilidad?", sec.acccontab);

@@ -127,7 +127,7 @@ void StockLineForm::addFields() {
     finder_->code.selected([this] { startOver(); });
     finder_->name.beside().tip("Ingrese la descripción 1 del producto");
     const std::string picture = kind_.quantityPicture ? kind_.quantityPicture : dct->maskcant.str();
-    quantity_ = &w_.entry("Ca&ntidad:", det_.cantidad, picture).size(180).touched();
+    quantity_ = &w_.entry("Ca&ntidad:", det_.cantidad, picture).size(180).touched().tip("Cantidad");
     w_.text("Unidad:", inv_.unidad).beside();
     if (kind_.cost && (typesAmounts() || may::seeCosts())) addAmountFields();
     ok_ = &w_.save("&Aceptar", [this] { return store(); });
@@ -146,7 +146,7 @@ void StockLineForm::addAmountFields() {
         w_.group();
         w_.text(kind_.cost, det_.precosuni, "n-23.2").size(130, 32);
     }
-    w_.text("Total:", total_, "n-23.2").size(130, 32).tone(Tone::accent);
+    w_.text("Total:", total_, "n-23.2").size(130, 32).tone(Tone::accent).tip("Monto Total");
 }
 
 void StockLineForm::addKeys() {

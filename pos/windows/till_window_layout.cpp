@@ -146,6 +146,7 @@ void TillWindow::addLineList() {
     };
     Control& search = w_.entry(captionOf("Buscar en detalle:", "Buscar:"), sought_).size(160).wide();
     search.showIf([this] { return rows_.size() > fewLines || !sought_.empty(); });
+    search.tip("Código o descripción de un renglón");
     onScan(search, takesScan);
     for (const int key : {key::Enter, key::Down, key::Esc})
         search.on(key, [this] {

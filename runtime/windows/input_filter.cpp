@@ -163,7 +163,8 @@ bool InputFilter::eventFilter(QObject* object, QEvent* event) {
             if (const Hit at = hit(object); at.panel && at.widget) at.panel->openMenu(at.widget->control);
             return true;
         case QEvent::MouseMove:
-            if (native) mouse_ = static_cast<QMouseEvent*>(event)->position().toPoint();
+            if (const auto* move = static_cast<QMouseEvent*>(event); native && !move->buttons())
+                mouse_ = move->position().toPoint();  // a finger that scrolls a list asks for no tip
             return false;
         case QEvent::ToolTip:  // also where a window has opened or closed under a mouse at rest
             event->setAccepted((mouse_ - left_).manhattanLength() > trembling);

@@ -32,6 +32,8 @@ void start() {
     QApplication::setStyle(style);
     QApplication::setPalette(style->standardPalette());
     QApplication::setFont(font());
+    for (const Qt::UIEffect fading : {Qt::UI_FadeTooltip, Qt::UI_AnimateTooltip})  // the first key ends a tip at once
+        QApplication::setEffectEnabled(fading, false);
 }
 
 const QFont& font(int pixels, Weight weight) {
