@@ -166,7 +166,7 @@ bool InputFilter::eventFilter(QObject* object, QEvent* event) {
             if (const auto* move = static_cast<QMouseEvent*>(event); native && !move->buttons())
                 mouse_ = move->position().toPoint();  // a finger that scrolls a list asks for no tip
             return false;
-        case QEvent::ToolTip:  // also where a window has opened or closed under a mouse at rest
+        case QEvent::ToolTip:  // Qt asks for one also when a window opens or closes under a mouse that nobody moved
             event->setAccepted((mouse_ - left_).manhattanLength() > trembling);
             if (const Hit at = hit(object); at.widget)
                 at.widget->setToolTip(tipAt(*at.widget, static_cast<QHelpEvent*>(event)->globalPos()));

@@ -268,6 +268,7 @@ void SaleWindow::addCommands() {
     if (user_.customer && dct->creacliente)
         w_.command("&Nuevo cliente", [this] { addCustomer(CustomerSource::add, false); })
             .icon("user-plus")
+            .tip("Permite agregar un cliente.")
             .enableIf([this] { return rows_.empty(); });
     total_ = &w_.command("&Totalizar", [this] {
         ensureLines(!rows_.empty());
