@@ -153,7 +153,8 @@ class Copying {
 };
 
 Copied Copying::run(bool withHeader) {
-    const std::vector<Line> lines = lineStore::read(source_.control.str());
+    std::vector<Line> lines = lineStore::read(source_.control.str());
+    if (keeps() == Terms::asSold) spreadGlobalDiscount(lines, source_);
     products_ = lineStore::products(lineStore::all(lines));
     draft_.control();
     draft_.drawStamps(static_cast<int>(lineStore::all(lines).size()));
@@ -368,10 +369,24 @@ Copied copyDocument(Draft& draft, const CpdocuML& source, Source kind, bool toda
     return copyDocument(draft, source, kind, todaysPrices, draft.cpd.codigo.empty());
 }
 
+/** The same line with its share of a global discount that its invoice has in the header alone. */
+static DetMovML withGlobalDiscount(const DetMovML& sold) {
+    CpdocuML source;
+    source.control = sold.control;
+    if (sold.montodescuentoglo || !qv::get(source) || !source.montodes) return sold;
+    std::vector<Line> lines = lineStore::read(source.control.str());
+    spreadGlobalDiscount(lines, source);
+    const auto same = [&](const Line& line) { return line.det.fechora == sold.fechora; };
+    const auto found = std::ranges::find_if(lines, same);
+    return found == lines.end() ? sold : found->det;
+}
+
 void totalAsSold(DetMovML& det) {
+    if (det.total + det.montodescuento == Money(det.cantidad * det.precosuni)) return;  // neither has changed
     const std::string stamp = det.fhimportar.str();
     for (const DetMovML& sold : lineStore::stampedWith({&stamp, 1}))
-        if (sold.codpro == det.codpro && sold.precosuni == det.precosuni) return totalAsSold(det, sold);
+        if (sold.codpro == det.codpro && sold.precosuni == det.precosuni)
+            return totalAsSold(det, withGlobalDiscount(sold));
     totalLine(det);
 }
 

@@ -57,13 +57,6 @@ void takeShares(DetMovML& det, const Share& share) {
     if (det.codser.empty()) det.montocomision = -Number(det.montocomision);
 }
 
-/** Older installations kept the global discount in the header alone. */
-void spreadGlobalDiscount(std::vector<Line>& lines, const CpdocuML& source) {
-    Money sum;
-    for (const Line& line : lines) sum += line.det.total;
-    if (source.montodes && sum == source.montobru) lines = discounted(lines, source.pordes, source.montodes);
-}
-
 ReturnLine returnLineOf(const Line& line) {
     ReturnLine result;
     result.sold = line.det;

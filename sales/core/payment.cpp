@@ -67,9 +67,11 @@ void Payment::offerDiscount() {
     reset();
     const ProCliML& pro = draft_.pro;
     if (!pro.aplicadstofac || !pro.pormaxdesglo || draft_.rules.payer) return;
-    const auto hasIts = [](const Line& line) { return comesBackAsSold(line.det); };  // its invoice's global discount
-    if (std::ranges::any_of(draft_.lines(), hasIts)) return;
-    const std::string usual = Number(pro.pormaxdesglo).plain() + "%";
+    Money others;  // goods that do not come back as they were sold, which have their invoice's discounts
+    for (const Line& line : draft_.lines())
+        if (!comesBackAsSold(line.det)) others += line.det.total;
+    const Number most = pro.pormaxdesglo;
+    const std::string usual = others == draft_.totals().gross ? most.plain() + "%" : shown(Money(others * most / 100));
     montodes = offered_ = usual;
     if (discountTyped().ok()) montodes = offered_ = usual;  // it stays a percentage until it is confirmed
 }

@@ -94,6 +94,12 @@ std::vector<Line> discounted(std::span<const Line> lines, const Number& percent,
     return result;
 }
 
+void spreadGlobalDiscount(std::vector<Line>& lines, const CpdocuML& source) {
+    Money sum;
+    for (const Line& line : lines) sum += line.det.total;
+    if (source.montodes && sum == source.montobru) lines = discounted(lines, source.pordes, source.montodes);
+}
+
 Totals totalsOf(std::span<const Line> lines, const SaleRules& rules, const Number& discount) {
     Totals totals;
     chooseRates(totals, lines, rules);

@@ -52,5 +52,7 @@ void taxLine(DetMovML& det);
 
 /** The lines as they are stored with a global discount: each lowered by its share, with its taxes. */
 std::vector<Line> discounted(std::span<const Line> lines, const qv::Number& percent, const qv::Number& discount);
+/** Does the same to the lines of an invoice of an older server, which kept its global discount in the header alone. */
+void spreadGlobalDiscount(std::vector<Line>& lines, const CpdocuML& source);
 
 }  // namespace shop::sales

@@ -548,6 +548,59 @@ TEST_P(Copies, AnInvoiceBringsNoMoreDiscountThanItsBuyerMayHave) {
     EXPECT_EQ(sold.totals().gross.text(), "50.00") << "somebody has granted it";
 }
 
+TEST_P(Copies, AnOldInvoiceKeepsItsGlobalDiscountInItsHeader) {
+    add(product("P", 20, 50));
+    Draft sale(SaleKind::invoice, rules()), back(SaleKind::returned, rules()), again(SaleKind::invoice, rules());
+    welcome(sale);
+    sale.put({typed(sale, "P", 3), typed(sale, "P", 2)});
+    const CpdocuML invoice = save(sale, "10");
+    for (const Line& line : lineStore::read(invoice.control.str())) {
+        DetMovML old = line.det;
+        old.total += old.montodescuentoglo;
+        old.montodescuentoglo = 0, old.pordesglo = 0;
+        taxLine(old);
+        qv::update(old);
+    }
+    copyDocument(back, invoice, Source::invoice, false);
+    EXPECT_EQ(back.totals().total().text(), "104.40");
+    for (const auto& [quantity, total] : {std::pair(1, "62.64"), {3, "104.40"}}) {
+        Line line = back.lines().at(0);
+        line.det.cantidad = quantity;
+        totalAsSold(line.det);
+        taxLine(line.det);
+        back.put(line);
+        EXPECT_EQ(back.totals().total().text(), total);
+    }
+    copyDocument(again, invoice, Source::invoice, false);
+    EXPECT_EQ(again.totals().total().text(), "116.00");
+}
+
+TEST_P(Copies, TheUsualDiscountIsOfferedOnGoodsThatWereNotCopied) {
+    add(product("P", 200, 50));
+    add(product("Q", 100, 50));
+    ProCliML usual = customer("U", "Contribuyente");
+    usual.aplicadstofac = true, usual.pormaxdesglo = 10;
+    add(std::move(usual));
+    Draft sale(SaleKind::invoice, rules()), back(SaleKind::returned, rules());
+    welcome(sale, "U");
+    sale.put(typed(sale, "Q", 1));
+    const CpdocuML invoice = save(sale, "10%");
+    const auto offered = [&] {
+        Payment payment(back);
+        payment.offerDiscount();
+        const std::string shown = payment.montodes;
+        EXPECT_EQ(payment.discountTyped().why(), "");
+        return shown + " " + back.cpd.montotot.text();
+    };
+    welcome(back, "U");
+    back.put(typed(back, "P", 1));
+    EXPECT_EQ(offered(), "10% 208.80");
+    copyDocument(back, invoice, Source::invoice, false);
+    EXPECT_EQ(offered(), "20.00 313.20");
+    back.remove(back.lines().at(0).det.fechora.str());
+    EXPECT_EQ(offered(), "0.00 104.40");
+}
+
 TEST_P(Copies, AMovedSerialIsNotSoldFromItsOldWarehouse) {
     InventML phone = product("TEL", 100, 2);
     phone.usaserial = true;
