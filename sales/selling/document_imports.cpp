@@ -6,6 +6,7 @@
 #include "data/users/permissions.h"
 #include "reports/reports.h"
 #include "runtime/windows/window.h"
+#include "sales/core/customer.h"
 
 using namespace ui;
 
@@ -42,6 +43,15 @@ bool askTodaysPrices(const DocumentImport& import, const Draft& draft, const Cpd
     return ask(question);
 }
 
+/** Tells whose document it is, unless it is of the customer who was chosen. A "?" customer is somebody else each time. */
+std::string nameOfAnother(const Draft& draft, const CpdocuML& source) {
+    const CpdocuML& cpd = draft.cpd;
+    const bool sameCode = source.codigo == cpd.codigo,
+               samePerson = !isOccasional(draft.pro) || source.nombre == cpd.nombre;
+    if (cpd.codigo.empty() || source.nombre.empty() || (sameCode && samePerson)) return {};
+    return "|de " + source.nombre;
+}
+
 }  // namespace
 
 bool DocumentImport::offeredFor(SaleKind kind) const {
@@ -59,7 +69,8 @@ std::optional<ChosenImport> chooseImport(Source source, const Draft& draft) {
     ChosenImport chosen;
     if (!import.offeredFor(draft.kind)) return std::nullopt;
     if (!import.pick(chosen.document) || !passes(checkNotCopied(draft, chosen.document, source))) return std::nullopt;
-    if (!ask("Desea Ud. copiar " + std::string(import.what) + " nro. " + chosen.document.numref, import.yes))
+    const std::string number = chosen.document.numref, whose = nameOfAnother(draft, chosen.document);
+    if (!ask("Desea Ud. copiar " + std::string(import.what) + " nro. " + number + whose, import.yes))
         return std::nullopt;
     chosen.todaysPrices = askTodaysPrices(import, draft, chosen.document);
     return chosen;
