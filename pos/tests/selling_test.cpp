@@ -753,6 +753,35 @@ TEST_P(Cashier, OrdersNotesAndInvoicesAreCopiedByKeyAndByFinger) {
     }
 }
 
+TEST_P(Cashier, AnotherCustomersOldPriceIsSoldAtNoTill) {
+    addCustomer("C2", "Berta", "", 3);
+    Draft cheap(SaleKind::invoice, rules());
+    welcome(cheap, "C2");
+    Line line = typed(cheap, coffee, 1);
+    line.det.precosuni = 6;
+    totalLine(line.det);
+    taxLine(line.det);
+    cheap.put(line);
+    Payment payment(cheap, true);
+    ASSERT_TRUE(saveSale(cheap));
+    dct->cambiarprecio = false;
+    for (const TillKind& till : tillKinds())
+        for (const bool followsCustomer : {true, false}) {
+            SCOPED_TRACE(till.name);
+            dct->actprecio = followsCustomer;
+            at(till.variant, [&](User& u) {
+                u.press(key::F11);
+                u.press(key::Enter);
+                told(u, "Desea Ud. copiar la factura nro. 000100|de Berta", "Sí");
+                if (!followsCustomer) {
+                    EXPECT_TRUE(has(u.message(), "Renglones con el precio de hoy: 1"));
+                    u.answer("Aceptar");
+                }
+                EXPECT_EQ(u.value("Total:"), followsCustomer ? "6.96" : "11.60");
+            });
+        }
+}
+
 TEST_P(Cashier, TheLowerVatFollowsAChangeOfCustomerOntoTheReceipt) {
     connectFiscalPrinter();
     glo->impfiscal = 1;

@@ -157,7 +157,7 @@ void TillWindow::changeCustomer() {
     const Greeting greeting = takeCustomer(draft_, CustomerSource::search, user_);
     draft_.noteHeader();
     showLines(currentRow());
-    if (!greeting.lostDiscounts.empty()) message(greeting.lostDiscounts);
+    if (!greeting.lostTerms.empty()) message(greeting.lostTerms);
 }
 
 /** The source brings its customer only into an empty sale, and only for a user whose prices follow the customer. */

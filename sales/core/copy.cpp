@@ -32,7 +32,7 @@ constexpr const char* prefixes[] = {"FAC=", "N/E=", "PRE=", "PEDxCLI=", "FACxESP
 /** What a copied line keeps of the discounts and taxes of its source. */
 enum class Terms : std::uint8_t {
     granted,  // the discount, which somebody has granted; the taxes are those of a typed line
-    limited,  // the same, but no more discount than the buyer may have, or this clerk may give him
+    limited,  // the same, but price and discount are what the buyer may have, and this clerk may give him
     asSold,   // all discounts and the tax rates: what was paid comes back
 };
 
@@ -144,6 +144,8 @@ class Copying {
     bool todaysPrices_;
     std::map<std::string, InventML> products_;
     std::map<std::string, Money> tariff_;  // the payer's prices
+    bool ownInvoice_ = false;
+    int dearer_ = 0;  // lines whose old price this clerk may not give
     Earners earners_;
     std::set<std::pair<std::string, std::string>> availableSerials_;  // with their product
     bool limited_ = false;                                            // in their discounts, to the most
@@ -159,13 +161,12 @@ Copied Copying::run(bool withHeader) {
     draft_.control();
     draft_.drawStamps(static_cast<int>(lineStore::all(lines).size()));
     if (withHeader) takeHeader();
-    if (draft_.rules.payer && !draft_.pro.nombrebaremo.empty())
-        tariff_ = lineStore::tariffPrices(draft_.pro.nombrebaremo.str(), lineStore::all(lines));
+    tariff_ = payersPrices(draft_, lineStore::all(lines));
     if (takesPatient(withHeader)) copyPatient(source_, draft_.cpd);
     findSerials(lines);
-    const bool ownInvoice = source_.codigo == draft_.pro.codigo && !isOccasional(draft_.pro);
+    ownInvoice_ = source_.codigo == draft_.pro.codigo && !isOccasional(draft_.pro);
     limited_ = limitsDiscounts();
-    mostDiscount_ = highestDiscount(draft_, ownInvoice);
+    mostDiscount_ = highestDiscount(draft_, ownInvoice_);
     std::vector<Line> copies;
     for (const Line& line : lines)
         if (std::optional<Line> made = copy(line)) copies.push_back(std::move(*made));
@@ -173,6 +174,7 @@ Copied Copying::run(bool withHeader) {
     draft_.put(std::move(copies));
     if (std::string limited = tellLimited(draft_, discountLeftOut_, mostDiscount_); !limited.empty())
         result_.messages.push_back(std::move(limited));
+    if (std::string dearer = tellDearer(dearer_); !dearer.empty()) result_.messages.push_back(std::move(dearer));
     if (source_.montodes && !withoutPrices() && keeps() != Terms::asSold)
         result_.messages.push_back("El documento de origen tenía un " + discountName() + " de " +
                                    qv::show(Number(source_.montodes), "n23.2") +
@@ -261,7 +263,8 @@ std::optional<Line> Copying::copy(const Line& from) {
     if (inv.usaserial) takeSerials(from, line);
     const Money leftOutBefore = discountLeftOut_;
     price(line, from.det, inv);
-    if (takesTodaysPrice(from.det) || left != from.det.cantidad || discountLeftOut_ != leftOutBefore)
+    const bool otherPrice = takesTodaysPrice(from.det) || line.det.precosuni != from.det.precosuni;
+    if (otherPrice || left != from.det.cantidad || discountLeftOut_ != leftOutBefore)
         earners_.renewCommission(line.det, inv, draft_.rules);
     line.det.tipodet = stateOf(line, from.det, inv);
     return line;
@@ -329,6 +332,7 @@ void Copying::priceToday(DetMovML& det, const InventML& inv) const {
 void Copying::price(Line& line, const DetMovML& from, const InventML& inv) {
     DetMovML& det = line.det;
     if (takesTodaysPrice(from) && inv.rid && !isOpenProduct(inv)) priceToday(det, inv);
+    if (keeps() == Terms::limited) dearer_ += limitPrice(det, inv, draft_, tariff_, ownInvoice_);
     total(det, from);
     completeLine(line, inv, draft_.pro.tipocli.str(), draft_.rules);
     if (todaysPrices_ && withoutPrices() && !handedOver()) withoutAmounts(det);

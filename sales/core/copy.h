@@ -8,7 +8,7 @@ namespace shop::sales {
 
 struct Copied {
     int lines = 0;
-    std::vector<std::string> messages;  // what did not come along: serials that are gone, discounts
+    std::vector<std::string> messages;  // what did not come along: serials that are gone, discounts, old prices
 };
 
 /**

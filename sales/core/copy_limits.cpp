@@ -5,9 +5,12 @@
 #include <vector>
 
 #include "data/documents/line_store.h"
+#include "data/products/prices.h"
+#include "data/products/stock.h"
 #include "data/users/store.h"
 #include "runtime/store/records.h"
 #include "runtime/values/picture.h"
+#include "sales/core/line_checks.h"
 #include "sales/core/read_once.h"
 
 using qv::Number;
@@ -32,6 +35,43 @@ std::string tellLimited(const Draft& draft, const Money& leftOut, const Number& 
            " no se copian.|" +
            (most || !draft.pro.pormaxdespar ? "El descuento máximo otorgado al cliente es de " + most.plain() + "%."
                                             : "Ud. no está autorizado para dar descuentos.");
+}
+
+std::map<std::string, Money> payersPrices(const Draft& draft, std::span<const Line* const> lines) {
+    if (!draft.rules.payer || draft.pro.nombrebaremo.empty()) return {};
+    return lineStore::tariffPrices(draft.pro.nombrebaremo.str(), lines);
+}
+
+/** Whether the clerk may sell the line at its price. `anew` is what a new one would cost. */
+static bool maySell(const DetMovML& det, const InventML& inv, const Draft& draft, const Money& anew, bool ownInvoice) {
+    SellerLimits limits = SellerLimits::now(draft.rules);
+    const bool typesPrices = !draft.precio || limits.anyPrice || isOpenProduct(inv);
+    const bool repeats = ownInvoice && limits.customersLevel;
+    if (repeats) limits.belowLowestPrice = true;
+    if (repeats || typesPrices) return checkPriceFloors(det.precosuni, inv, limits).ok();
+    Number least = anew;
+    for (int level = 1; limits.otherLevels && level <= 3; ++level)
+        if (const Number price = priceOf(inv, level); price != 0) least = std::min(least, price);
+    return det.precosuni >= least;
+}
+
+bool limitPrice(DetMovML& det, const InventML& inv, const Draft& draft, const std::map<std::string, Money>& agreed,
+                bool ownInvoice) {
+    DetMovML anew;
+    anew.cantidad = det.cantidad;
+    priceByQuantity(anew, inv, draft.precio, draft.rules);
+    if (const auto price = agreed.find(det.codpro.str()); price != agreed.end()) anew.precosuni = price->second;
+    if (det.precosuni >= anew.precosuni || maySell(det, inv, draft, anew.precosuni, ownInvoice)) return false;
+    det.precosuni = anew.precosuni;
+    det.precio = anew.precio;
+    return true;
+}
+
+std::string tellDearer(int lines) {
+    if (!lines) return {};
+    return "El documento de origen tenía precios más bajos que los que Ud. puede dar a este cliente.|"
+           "Renglones con el precio de hoy: " +
+           std::to_string(lines);
 }
 
 bool isGranted(const Draft& draft, const CpdocuML& source) {
@@ -68,31 +108,42 @@ static std::set<std::string> findUngranted(const Draft& draft, const std::vector
     return ungranted;
 }
 
-std::string limitCopiedDiscounts(Draft& draft) {
+std::string limitCopiedTerms(Draft& draft) {
     std::vector<Line> others = draft.lines();
     std::erase_if(others, [&](const Line& line) {
         return !isCopied(line.det) || comesBackAsSold(line.det) || line.det.codigo == draft.pro.codigo;
     });
     const std::set<std::string> ungranted = findUngranted(draft, others);
-    const auto isLimited = [&](const Line& line) {
-        return static_cast<Source>(line.det.origen) == Source::invoice || ungranted.contains(line.det.fhimportar.str());
-    };
+    const auto isOfInvoice = [](const Line& line) { return static_cast<Source>(line.det.origen) == Source::invoice; };
+    std::erase_if(
+        others, [&](const Line& line) { return !isOfInvoice(line) && !ungranted.contains(line.det.fhimportar.str()); });
+    if (others.empty()) return {};
+    std::map<std::string, InventML> products = lineStore::products(lineStore::all(others));
+    const std::map<std::string, Money> agreed = payersPrices(draft, lineStore::all(others));
     const Number most = highestDiscount(draft, false);
-    Money leftOut;
-    std::vector<Line> lowered;
-    for (Line& line : others) {
-        const Money less = isLimited(line) ? limitDiscount(line.det, most) : Money();
-        if (!less) continue;
-        leftOut += less;
-        taxLine(line.det);
-        lowered.push_back(std::move(line));
-    }
-    if (lowered.empty()) return {};
-    std::map<std::string, InventML> products = lineStore::products(lineStore::all(lowered));
     Earners earners;
-    for (Line& line : lowered) earners.renewCommission(line.det, products[line.det.codpro.str()], draft.rules);
-    draft.put(std::move(lowered));
-    return tellLimited(draft, leftOut, most);
+    Money leftOut;
+    int dearer = 0;
+    std::vector<Line> changed;
+    for (Line& line : others) {
+        const InventML& inv = products[line.det.codpro.str()];
+        const bool raised = isOfInvoice(line) && limitPrice(line.det, inv, draft, agreed, false);
+        if (raised) totalLine(line.det);
+        const Money less = limitDiscount(line.det, most);
+        if (!raised && !less) continue;
+        dearer += raised;
+        leftOut += less;
+        if (raised)
+            completeLine(line, inv, draft.pro.tipocli.str(), draft.rules);
+        else
+            taxLine(line.det);
+        earners.renewCommission(line.det, inv, draft.rules);
+        changed.push_back(std::move(line));
+    }
+    if (changed.empty()) return {};
+    draft.put(std::move(changed));
+    const std::string discounts = tellLimited(draft, leftOut, most), prices = tellDearer(dearer);
+    return discounts + (discounts.empty() || prices.empty() ? "" : "|") + prices;
 }
 
 }  // namespace shop::sales

@@ -147,7 +147,7 @@ Greeting takeCustomer(Draft& draft, CustomerSource source, const UserChoices& us
     cpd.tipocli = pro.tipocli;
     cpd.tipopro = pro.tipopro;
     draft.precio = user.level ? pro.precio : user.valprecio;
-    greeting.lostDiscounts = limitCopiedDiscounts(draft);
+    greeting.lostTerms = limitCopiedTerms(draft);
     if (otherTaxes && !draft.lines().empty()) taxAnew(draft);
     if (source == CustomerSource::copied) return greeting;
     takeSeller(draft, rule, user);

@@ -15,7 +15,7 @@ enum class CustomerSource : std::uint8_t { code, search, add, insert, fixed, pro
 struct Greeting {
     std::vector<std::string> birthdays;  // "El cliente seleccionado está de cumpleaños.."
     std::string alert;                   // the customer's message when invoicing
-    std::string lostDiscounts;           // what he does not get of an invoice that was copied for another one
+    std::string lostTerms;               // what he does not get of an invoice that was copied for another one
     bool askData = false;                // a "?" customer: name, tax id and address are typed on the document
 };
 

@@ -10,6 +10,7 @@
 #include "data/products/fields.h"
 #include "data/products/prices.h"
 #include "data/products/stock.h"
+#include "data/users/permissions.h"
 #include "runtime/values/fits.h"
 
 namespace shop::sales {
@@ -39,7 +40,10 @@ SellerLimits SellerLimits::now(const SaleRules& rules) {
             .lowestLevel = rules.lowestLevel,
             .mostLines = dct->canmaxitem,
             .warnsOfStock = dct->advexistencias != 0,
-            .toldOfShortage = dct->actexistencias != 0};
+            .toldOfShortage = dct->actexistencias != 0,
+            .customersLevel = dct->actprecio != 0,
+            .otherLevels = dct->cambiarprecio != 0,
+            .anyPrice = may::changeToAnyPrice()};
 }
 
 qv::Verdict checkAmountFits(const DetMovML& det, const Money& documentTotal) {

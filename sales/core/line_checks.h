@@ -17,6 +17,9 @@ struct SellerLimits {
     int mostLines = 0;            // of an invoice; 0 = any number
     bool warnsOfStock = false;    // before the totals
     bool toldOfShortage = false;  // of each line that the warehouse cannot cover
+    bool customersLevel = false;  // each customer buys at his own price level; else all buy at the user's
+    bool otherLevels = false;     // F5 on a line gives it another of the product's three prices
+    bool anyPrice = false;        // he types any price, whatever the level
 
     static SellerLimits now(const SaleRules& rules);
 };

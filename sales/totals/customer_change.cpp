@@ -106,7 +106,7 @@ bool CustomerChange::confirm() {
     const std::uint8_t level = draft_.precio;
     draft_.pro = pro_;
     const Greeting greeting = takeCustomer(draft_, CustomerSource::add);
-    if (!greeting.lostDiscounts.empty()) message(greeting.lostDiscounts);
+    if (!greeting.lostTerms.empty()) message(greeting.lostTerms);
     cpd.codven = seller;
     draft_.precio = level;
     if (occasional())

@@ -161,7 +161,7 @@ void SaleWindow::greet(const Greeting& greeting) {
     taken_ = cpd_.codigo;
     asksData_ = greeting.askData;
     for (const std::string& text : greeting.birthdays) message(text, Icon::info, "Felicitaciones");
-    if (!greeting.lostDiscounts.empty()) message(greeting.lostDiscounts);
+    if (!greeting.lostTerms.empty()) message(greeting.lostTerms);
     if (!asksData_ && !greeting.alert.empty()) message("Alerta: " + greeting.alert, Icon::warning, "Mensaje de Alerta");
 }
 

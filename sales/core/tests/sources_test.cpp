@@ -1,5 +1,6 @@
 #include <tuple>
 
+#include "data/company/session.h"
 #include "data/documents/kinds.h"
 #include "data/documents/line_store.h"
 #include "data/products/codes.h"
@@ -540,12 +541,136 @@ TEST_P(Copies, AnInvoiceBringsNoMoreDiscountThanItsBuyerMayHave) {
     changed.put(typed(changed, "P", 1, "5%"));
     changed.pro = customer("B", "Contribuyente");
     ASSERT_TRUE(qv::get(changed.pro));
-    EXPECT_NE(takeCustomer(changed, CustomerSource::search, UserChoices()).lostDiscounts, "");
+    EXPECT_NE(takeCustomer(changed, CustomerSource::search, UserChoices()).lostTerms, "");
     EXPECT_EQ(changed.totals().gross.text(), "295.00") << "what was typed stays";
     welcome(quote, "A");
     quote.put(typed(quote, "P", 1, "50%"));
     copyDocument(sold, save(quote), Source::quote, false);
     EXPECT_EQ(sold.totals().gross.text(), "50.00") << "somebody has granted it";
+}
+
+TEST_P(Copies, AnInvoiceBringsNoPriceThatThisClerkMayNotGive) {
+    add(product("P", 5, 50));  // 4.50 and 4.00 at the other levels; it cost 2.50
+    for (const auto& [code, level] : {std::pair("SHOP", 3), {"HOME", 1}, {"?", 1}}) {
+        ProCliML pro = customer(code, "Contribuyente");
+        pro.precio = static_cast<std::uint8_t>(level);
+        add(std::move(pro));
+    }
+    const auto sell = [](const char* buyer) {
+        Draft sale(SaleKind::invoice, rules());
+        welcome(sale, buyer);
+        std::vector<Line> lines;
+        for (const int price : {1, 3, 4}) {
+            Line& line = lines.emplace_back(typed(sale, "P", 1));
+            line.det.precosuni = price;
+            totalLine(line.det);
+            taxLine(line.det);
+        }
+        sale.put(std::move(lines));
+        return save(sale);
+    };
+    const auto pricesIn = [](const Draft& draft) {
+        std::string prices;
+        for (const Line& line : draft.lines()) prices += line.det.precosuni.text() + " ";
+        return prices;
+    };
+    enum Right : std::uint8_t { customersLevel = 1, otherLevels = 2, anyPrice = 4, belowCost = 8, belowLowest = 16 };
+    const auto allow = [](int rights) {
+        dct->actprecio = rights & customersLevel;
+        dct->valprecio = 1;
+        dct->cambiarprecio = rights & (otherLevels | anyPrice);
+        dct->allpvp = rights & anyPrice;
+        dct->ventamenos = rights & belowCost;
+        dct->ventamenospvp = rights & belowLowest;
+    };
+    const CpdocuML invoice = sell("SHOP"), ofAnybody = sell("?");
+    const struct {
+        const char *buyer, *prices;
+        int rights;
+    } cases[] = {
+        {"SHOP", "4.00 3.00 4.00 ", customersLevel},
+        {"SHOP", "1.00 3.00 4.00 ", customersLevel | belowCost},
+        {"SHOP", "5.00 5.00 5.00 ", 0},  // the clerk sells to everybody at price 1
+        {"HOME", "5.00 5.00 5.00 ", customersLevel | belowCost},
+        {"HOME", "5.00 5.00 4.00 ", customersLevel | otherLevels},
+        {"HOME", "5.00 5.00 4.00 ", customersLevel | anyPrice},
+        {"HOME", "5.00 3.00 4.00 ", customersLevel | anyPrice | belowLowest},
+        {"HOME", "1.00 3.00 4.00 ", customersLevel | anyPrice | belowLowest | belowCost},
+        {"C1", "5.00 3.00 4.00 ", customersLevel | belowLowest},  // his prices are free
+    };
+    SaleRules clerk = rules();
+    clerk.lowestLevel = 3;
+    for (const auto& c : cases) {
+        allow(c.rights);
+        for (const SaleKind kind : {SaleKind::invoice, SaleKind::deliveryNote, SaleKind::quote, SaleKind::order}) {
+            SCOPED_TRACE(std::to_string(&c - cases) + kindOf(kind).tiptran);
+            Draft copy(kind, clerk), changed(kind, clerk);
+            for (Draft* draft : {&copy, &changed}) {
+                draft->pro = customer(draft == &copy ? c.buyer : "SHOP", "");
+                ASSERT_TRUE(qv::get(draft->pro));
+                takeCustomer(*draft, CustomerSource::code);
+            }
+            const std::vector<std::string> told = copyDocument(copy, invoice, Source::invoice, false).messages;
+            EXPECT_EQ(pricesIn(copy), c.prices);
+            EXPECT_EQ(told.empty(), pricesIn(copy).starts_with("1.00"));
+            if (c.buyer == std::string("SHOP")) continue;
+            allow(customersLevel | belowCost);
+            copyDocument(changed, invoice, Source::invoice, false);
+            allow(c.rights);
+            changed.pro = copy.pro;
+            takeCustomer(changed, CustomerSource::search);
+            EXPECT_EQ(changed.totals().total(), copy.totals().total()) << "he was chosen afterwards";
+        }
+    }
+    allow(customersLevel);
+    Draft anybody(SaleKind::invoice, clerk), back(SaleKind::returned, clerk), quote(SaleKind::quote, clerk);
+    copyDocument(anybody, ofAnybody, Source::invoice, false);
+    EXPECT_EQ(pricesIn(anybody), "5.00 5.00 5.00 ") << "somebody else comes by that name";
+    copyDocument(back, invoice, Source::invoice, false);
+    EXPECT_EQ(pricesIn(back), "1.00 3.00 4.00 ");
+    allow(customersLevel | belowCost);
+    copyDocument(quote, invoice, Source::invoice, false);
+    const CpdocuML granted = save(quote);
+    allow(customersLevel);
+    anybody.begin();
+    welcome(anybody, "HOME");
+    copyDocument(anybody, granted, Source::quote, false);
+    EXPECT_EQ(pricesIn(anybody), "1.00 3.00 4.00 ");
+    allow(0);
+}
+
+TEST_P(Copies, APriceIsLimitedToThatOfItsQuantityOrOfThePayersList) {
+    qv::createTable(*stores.business, SERBaremosC::description());
+    InventML nails = product("NAILS", 20, 500), visit = product("VISIT", 60, 0);
+    nails.pvpporescala = true;
+    nails.descala1 = 1, nails.hescala1 = 9, nails.descala2 = 10, nails.hescala2 = 99;
+    visit.tipinv = 1;
+    add(std::move(nails));
+    add(std::move(visit));
+    SERBaremosC barc;
+    barc.nombrebaremo = "SEGUROS", barc.codpro = "VISIT", barc.precio1 = 45;
+    qv::insert(barc);
+    ProCliML insurer = customer("INS", "Contribuyente");
+    insurer.nombrebaremo = "SEGUROS", insurer.precio = 1;
+    add(std::move(insurer));
+    Draft sale(SaleKind::invoice, rules());
+    welcome(sale);
+    std::vector<Line> lines{typed(sale, "NAILS", 20), typed(sale, "NAILS", 5), typed(sale, "VISIT", 1)};
+    for (Line& line : lines) {
+        line.det.precosuni = line.det.codpro == "VISIT" ? 45 : 18;
+        totalLine(line.det);
+        taxLine(line.det);
+    }
+    sale.put(std::move(lines));
+    const CpdocuML invoice = save(sale);
+    for (const auto& [variant, gross] : {std::pair(SaleVariant::invoices, "520.00"), {SaleVariant::clinic, "505.00"}})
+        for (const bool later : {false, true}) {
+            Draft copy(SaleKind::invoice, at(variant));
+            welcome(copy, later ? "C1" : "INS");
+            copyDocument(copy, invoice, Source::invoice, false);
+            if (later) welcome(copy, "INS");
+            EXPECT_EQ(copy.totals().gross.text(), gross) << later;
+        }
 }
 
 TEST_P(Copies, AnOldInvoiceKeepsItsGlobalDiscountInItsHeader) {
