@@ -345,6 +345,10 @@ TEST_P(GoodsListsOn, DeleteNothingWithoutTheRight) {
         EXPECT_FALSE(u.shows("Borrar"));
         u.press(key::Delete), u.press(key::Alt + 'O');
         EXPECT_EQ(u.message(), "");
+        u.rightClick(u.row());
+        u.press(key::Up);
+        EXPECT_EQ(u.value(""), "Modificar") << "the last one in its menu";
+        u.press(key::Esc);
         u.click("Salir");
     };
     play([] { Inventario_Brw(); }, tries);

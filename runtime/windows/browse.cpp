@@ -86,6 +86,20 @@ void press(Control& button) {
     if (button.state().visible) button.state().window.window.post(button);
 }
 
+/** Offers those of the buttons that are in sight, and presses the chosen one. */
+void offer(std::initializer_list<Control*> buttons) {
+    std::vector<Control*> offered;
+    std::string items;
+    for (Control* button : buttons) {
+        const ControlState& state = button->state();
+        if (!state.visible) continue;
+        items += (offered.empty() ? "" : "|") + std::string(state.enabled ? "" : "~") + state.caption;
+        offered.push_back(button);
+    }
+    if (offered.empty()) return;
+    if (const int item = menu(items)) press(*offered[static_cast<std::size_t>(item - 1)]);
+}
+
 /** Alt reaches only the first of two captions with the same letter: the other one gets a letter that is free. */
 void giveOwnLetter(std::string& caption, std::string& taken) {
     const auto letter = [](char c) { return static_cast<char>(std::tolower(static_cast<unsigned char>(c))); };
@@ -245,19 +259,7 @@ void maintain(List& rows, Control& add, Control& change, Control& remove) {
     rows.accepted([&change] { press(change); });
     rows.on(key::Insert, [&add] { press(add); }).on(key::Delete, [&remove] { press(remove); });
     for (Control* button : {&change, &remove}) button->enableIf([&rows] { return rows.any(); });
-}
-
-/** Opens the menu of the right mouse button, with the commands that maintain the rows. */
-void Browse::popup() {
-    std::vector<Control*> buttons;
-    std::string items;
-    for (Control* button : {&insertButton, &changeButton, &deleteButton}) {
-        if (button->state().hidden) continue;
-        items += (items.empty() ? "" : "|") + button->state().caption;
-        buttons.push_back(button);
-    }
-    if (buttons.empty() || rows.state().menu) return;
-    rows.menu(items, [buttons](int item) { press(*buttons[static_cast<std::size_t>(item - 1)]); });
+    rows.menu("", [&](int) { offer({&add, &change, &remove}); });
 }
 
 /** A list without rows tells how to add the first one, unless its window says something of its own. */
@@ -291,7 +293,6 @@ bool Browse::run() {
     } else if (changeButton.state().hidden) {
         rows.accepted([this] { press(viewButton); });
     }
-    popup();
     tellHowToBegin();
 
     auto& controls = state().controls;  // commands of the window's own stand before these two

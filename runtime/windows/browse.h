@@ -64,7 +64,6 @@ class Browse : public Window {
     void searchFor(bool apply);
     void match();
     void reorder();
-    void popup();
     void tellHowToBegin();
     void explainNoRows();
 
@@ -89,7 +88,9 @@ class Browse : public Window {
     Control &viewButton, &insertButton, &changeButton, &deleteButton, &searchButton, &selectButton, &exitButton;
 };
 
-/** Makes Insert, Enter and Delete in a list press these buttons. */
+/**
+ * Makes Insert, Enter and Delete in a list press these buttons. The menu of the right mouse button has those in sight.
+ */
 void maintain(List& rows, Control& add, Control& change, Control& remove);
 /** Opens the form for the highlighted row or a new one, and reloads the list afterwards. */
 void edit(List& rows, qv::Record& row, Request request, const Hook<bool(Request)>& form);
