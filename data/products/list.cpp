@@ -5,6 +5,7 @@
 #include "data/products/fields.h"
 #include "data/tables/departml.h"
 #include "runtime/store/records.h"
+#include "runtime/windows/list_orders.h"
 #include "runtime/windows/scanner.h"
 #include "runtime/windows/window_options.h"
 
@@ -58,6 +59,7 @@ List& ProductBrowse::products(const std::vector<By>& by, Panel panel, Hook<void(
     rows_->view().need({inv_.codpro, inv_.descrip1, inv_.codref, inv_.codigo, inv_.grupoinv, inv_.lineainv,
                         inv_.codigoprov, inv_.tipinv, inv_.procompuesto, inv_.marca, inv_.conteo1, inv_.existencia,
                         inv_.existencia2, inv_.existencia3, inv_.existencia4, inv_.existencia5});
+    orderedBy(*rows_, *tabs_);
     for (const int leave : {key::Enter, key::Down}) box_->on(leave, [this] { focus(*rows_); });
     search_->narrows(*rows_, std::move(reached));
     return *rows_;

@@ -15,6 +15,7 @@
 #include "data/users/permissions.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/list_editing.h"
+#include "runtime/windows/list_orders.h"
 #include "runtime/windows/screen_size.h"
 #include "runtime/windows/touch.h"
 
@@ -152,7 +153,7 @@ class ProductList {
     bool more_ = true;  // matches inside the names
     std::string answer_, replacement_, waiting_;
     std::int64_t replaced_ = 0;  // the row that the replacement was chosen for
-    Control* box_ = nullptr;
+    Control *tabs_ = nullptr, *box_ = nullptr;
     List* rows_ = nullptr;
     Control* select_ = nullptr;
 };
@@ -175,7 +176,7 @@ void ProductList::addSearch() {
         {"&1) Por código", 1}, {"&2) Por descripción", 2}, {"&3) Por referencia", 3}};
     const auto uncovered = [this] { return !search_ || !search_->covers(); };
     if (member_.tabs != Tabs::one)
-        w_.option("", tab_, member_.tabs == Tabs::kinds ? kinds : orders).showIf(uncovered).accepted([this] {
+        tabs_ = &w_.option("", tab_, member_.tabs == Tabs::kinds ? kinds : orders).showIf(uncovered).accepted([this] {
             tabChosen();
         });
     box_ = &w_.entry("&Buscar:", typed_).wide().showIf(uncovered).tip("Indique el código del producto a buscar.");
@@ -196,6 +197,7 @@ void ProductList::addList() {
     if (member_.panel && !member_.most) view_->join(dep_, {{dep_.codigo, inv_.codigo}});
     if (member_.onlyProducts) view_->only(inv_.tipinv, 0);
     rows_ = &w_.list(*view_).rows(13);
+    if (member_.tabs == Tabs::orders) orderedBy(*rows_, *tabs_);
     rows_->empty("No se encontró ningún producto");
     addColumns(*rows_);
     w_.text("Reemplazo elegido:", waiting_).tone(Tone::accent).showIf([this] { return !replacement_.empty(); });

@@ -6,6 +6,7 @@
 #include "inventory/windows/vademecum.h"
 #include "runtime/windows/browse.h"
 #include "runtime/windows/list_editing.h"
+#include "runtime/windows/list_orders.h"
 
 using namespace ui;
 
@@ -27,7 +28,7 @@ class ProviderList {
   private:
     enum Order { byName = 1, ofSpeciality, byCode };
 
-    void addOrders();
+    Control& addOrders();
     void addColumns();
     void addCommands();
     void reorder();
@@ -43,19 +44,20 @@ class ProviderList {
 };
 
 ProviderList::ProviderList(const ProviderListKind& kind) : kind_(kind), w_(kind.title, kind.name) {
-    addOrders();
+    Control& orders = addOrders();
     Control& locator = w_.entry("B&uscar:", sought_, "s40").wide();
     for (const int leave : {key::Enter, key::Down}) locator.on(leave, [this] { w_.focus(*rows_); });
     rows_ = &w_.list(svd_, Servidores::keysvd02).rows(13).locate(sought_).empty("No hay servidores");
+    orderedBy(*rows_, orders);
     addColumns();
     addCommands();
     w_.focus(*rows_);
 }
 
-void ProviderList::addOrders() {
+Control& ProviderList::addOrders() {
     std::vector<Choice> tabs{{"&1) Por Nombre", int{byName}}, {"&3) Por código / Doc.Fiscal", int{byCode}}};
     if (kind_.specialists) tabs.insert(tabs.begin() + 1, {"&2) Por Especialidad", int{ofSpeciality}});
-    w_.option("Orden:", order_, std::move(tabs)).accepted([this] {
+    Control& orders = w_.option("Orden:", order_, std::move(tabs)).accepted([this] {
         reorder();
         if (w_.key() != key::Left && w_.key() != key::Right) w_.focus(*rows_);  // the arrows go on choosing
     });
@@ -64,6 +66,7 @@ void ProviderList::addOrders() {
         const std::string& name = speciality_.especialidad_me;
         return name.empty() ? "Sin especialidad. «Buscar especialidad» elige una." : withoutMnemonic(name);
     });
+    return orders;
 }
 
 /** The first three columns keep their width; the others are scrolled to. */

@@ -9,6 +9,7 @@
 #include "runtime/store/records.h"
 #include "runtime/store/rows.h"
 #include "runtime/windows/field_rules.h"
+#include "runtime/windows/list_orders.h"
 #include "runtime/windows/list_rights.h"
 #include "runtime/windows/lists/list.h"
 #include "runtime/windows/panel.h"
@@ -172,6 +173,7 @@ Browse& Browse::order(Label tab, qv::KeyNo key, Label caption, Label condition) 
         locator(caption);
         rows.where("orden", condition);
         tabs_.accepted([this] { reorder(); });
+        if (condition.empty()) orderedBy(rows, tabs_);  // else they tell which rows there are
     }
     tabs_.hidden(orders_.size() < 2);
     return *this;

@@ -4,6 +4,7 @@
 #include "runtime/values/typed_value.h"
 #include "runtime/windows/controls/common.h"
 #include "runtime/windows/input_filter.h"
+#include "runtime/windows/lists/list.h"
 #include "runtime/windows/panel.h"
 #include "runtime/windows/screen.h"
 
@@ -328,6 +329,7 @@ void Panel::chosen(ControlState& c) {
     c.widget->refresh();
     if (c.check && !c.check()) return;
     if (c.accepted) c.accepted();
+    if (const ListState* const list = listOrderedBy(c)) list->remember();  // no heading sorts it any more
 }
 
 void Panel::openPage(ControlState& tabs) {

@@ -4,6 +4,7 @@
 
 #include "runtime/windows/controls/widgets.h"
 #include "runtime/windows/input_filter.h"
+#include "runtime/windows/lists/list.h"
 
 namespace ui {
 
@@ -12,6 +13,7 @@ static bool same(const qv::Value& a, const qv::Value& b) {
 }
 
 int chosenOf(const ControlState& c) {
+    if (const ListState* const list = listOrderedBy(c); list && list->sorted() >= 0) return -1;  // a heading sorts it
     const qv::Value now = c.variable.read();
     for (std::size_t i = 0; i < c.choices.size(); ++i)
         if (same(c.choices[i].value, now)) return static_cast<int>(i);

@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "runtime/store/records.h"
+#include "runtime/windows/list_orders.h"
 
 namespace ui {
 
@@ -232,6 +233,13 @@ void ListState::mark(std::int64_t row) {
     if (!std::erase(*marks, id)) marks->push_back(id);
 }
 
+ListState* listOrderedBy(const ControlState& tabs) {
+    const auto& controls = tabs.window.controls;
+    const auto ordered = [&](const auto& control) { return control->list && control->list->tabs == &tabs; };
+    const auto found = std::ranges::find_if(controls, ordered);
+    return found == controls.end() ? nullptr : (*found)->list.get();
+}
+
 // What the procedure of a window says
 
 namespace {
@@ -262,6 +270,8 @@ List& Window::list(std::unique_ptr<qv::View> view, Hook<void(int)> store) {
     list.state().list->store = std::move(store);
     return list;
 }
+
+void orderedBy(List& list, const Control& tabs) { list.state().list->tabs = &tabs.state(); }
 
 List& List::column(Label heading, qv::Variable field, Label picture) {
     ListColumn column;

@@ -49,12 +49,14 @@ class ListState {
     std::vector<std::int64_t>* marks = nullptr;
     qv::Variable locator;  // holds what is searched; none: typed into the list only
     std::string nothing = noRows;
-    CellKeys keys;                // while a cell is typed into
-    Hook<std::string()> refusal;  // of typing into the highlighted row
-    std::string drag;             // kind of its rows, and what it does with those of others
-    bool clickMarks = false;      // anywhere on the row, not only on its box
-    Hook<void()> iconPressed;     // of the highlighted row
-    bool sortsForNow = false;     // until it is empty again
+    CellKeys keys;                       // while a cell is typed into
+    Hook<std::string()> refusal;         // of typing into the highlighted row
+    std::string drag;                    // kind of its rows, and what it does with those of others
+    bool clickMarks = false;             // anywhere on the row, not only on its box
+    Hook<void()> iconPressed;            // of the highlighted row
+    bool sortsForNow = false;            // until it is empty again
+    bool servesField = false;            // what is typed must lead to a row that has it
+    const ControlState* tabs = nullptr;  // that choose its own order
     std::vector<std::pair<std::string, Hook<void()>>> drops;
 
     ListModel& rows();  // reads the first ones when first asked
@@ -103,5 +105,8 @@ class ListState {
     int sorted_ = -1;
     std::uint64_t added_ = 0;
 };
+
+/** The list whose order these tabs choose, or null. */
+ListState* listOrderedBy(const ControlState& tabs);
 
 }  // namespace ui
