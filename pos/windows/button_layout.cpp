@@ -113,7 +113,10 @@ void ButtonLayoutWindow::addButtonRow(int page, int number) {
     pickInside(picture, "folder-open").tip("Archivo de la imagen|[F2] para buscar");
     Control& product = w_.entry("", button.product).size(productWidth, rowHeight).beside();
     product.tip("Código del producto|[F2] para buscar");
-    product.on(key::F2, [this, &button] { chooseProduct(button); });
+    product.on(key::F2, [this, &button] {
+        const UnknownCode noneTyped;
+        chooseProduct(button);
+    });
     product.accepted([this, &button, &product, number] {
         if (number > lookedUp || w_.accepting() || button.product.empty() || productOf(button.product)) return;
         const UnknownCode refusal(button.product.str());

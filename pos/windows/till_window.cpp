@@ -10,6 +10,7 @@
 #include "pos/windows/windows.h"
 #include "runtime/store/connection.h"
 #include "runtime/store/view.h"
+#include "runtime/windows/field_rules.h"
 #include "runtime/windows/window_options.h"
 #include "sales/core/line_checks.h"
 #include "sales/core/loading.h"
@@ -158,6 +159,7 @@ static bool beginsCode(std::string text) {
 void TillWindow::searchProduct() {
     const std::string text(qv::clip(typed_.str()));
     const bool byCode = text.empty() || beginsCode(text);
+    const UnknownCode noneTyped;
     const std::string chosen = findProduct(byCode ? FindBy::code : FindBy::name, byCode ? text : "*" + text + "*");
     if (chosen.empty()) return backToWork();
     typed_.clear();

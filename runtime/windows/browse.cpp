@@ -183,6 +183,7 @@ void Browse::reorder() {
     const Order& order = orders_[static_cast<std::size_t>(order_ - 1)];
     locator_.caption(order.caption);
     rows.view().where("orden", order.condition);
+    rows.state().list->clearTyped();
     rows.state().list->sort(order.key);
     focus(rows);
 }
@@ -306,6 +307,7 @@ bool Browse::run() {
         if (!control->hidden && control.get() != &exitButton.state()) giveOwnLetter(control->caption, letters);
 
     rows.on(key::BackTab, [this] { close(); });
+    rows.state().list->servesField = selecting;
     if (selecting) rows.show();
     focus(rows);
 
@@ -673,7 +675,10 @@ Control& Control::lookup(qv::Record& row, Hook<bool()> picker, qv::Variable code
 
 Control& Control::pick(Hook<bool()> open) {
     state_->pickIcon = "search";
-    state_->pick = std::move(open);
+    state_->pick = [open = std::move(open)] {
+        const UnknownCode noneTyped;
+        return open();
+    };
     return *this;
 }
 

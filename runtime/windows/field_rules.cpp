@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "runtime/windows/lists/list.h"
 #include "runtime/windows/panel.h"
 
 namespace ui {
@@ -22,7 +23,7 @@ thread_local UnknownCode* refused = nullptr;  // a report asks for codes on its 
 }  // namespace
 
 UnknownCode::UnknownCode(std::string_view code) {
-    if (code.find('*') == code.npos) code_ = qv::clip(code);
+    code_ = code.find('*') == code.npos ? qv::clip(code) : "";
     refused = this;
 }
 UnknownCode::~UnknownCode() { refused = nullptr; }
@@ -30,8 +31,11 @@ UnknownCode::~UnknownCode() { refused = nullptr; }
 void takeUnknownCode(WindowState& window) {
     if (!refused || window.icon != Icon::none) return;
     const std::optional<std::string> code = std::exchange(refused->code_, {});
-    if (std::ranges::any_of(window.controls, [](const auto& c) { return c->part == Part::list; }))
-        window.unknownCode = code;
+    for (const auto& control : window.controls)
+        if (code && control->list) {
+            window.unknownCode = code;
+            control->list->servesField = true;
+        }
 }
 
 void setChoices(Control& field, std::vector<Choice> choices) {

@@ -119,8 +119,9 @@ bool Panel::takesUnseen(int key) const {
     const bool chooses =
         c && (c->part == Part::list ? key == key::Enter : c->main && (key == key::Enter || key == key::Space));
     if (!state_.unknownCode || !chooses) return false;
-    const auto list = std::ranges::find(state_.controls, Part::list, [](const auto& one) { return one->part; });
-    return !(*list)->list->fits(*state_.unknownCode);
+    const auto first = std::ranges::find(state_.controls, Part::list, [](const auto& one) { return one->part; });
+    const ControlState& list = c->list ? *c : **first;
+    return !list.list->fits(*state_.unknownCode);
 }
 
 /** Whether a figure that is typed down a list was meant for a product that the scan before it has not found. */

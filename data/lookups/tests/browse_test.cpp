@@ -48,6 +48,15 @@ bool Bancos_Brw(Request request, Bancos& ban) {
     return w.run();
 }
 
+void addBanks(Bancos& ban) {
+    ban.prime();
+    for (const auto& [code, name] : {std::pair("1", "Norte"), {"2", "Mercantil"}, {"3", "Ahorro"}}) {
+        ban.codigo = code;
+        ban.nombre = name;
+        qv::insert(ban);
+    }
+}
+
 bool Region2_Frm(Request request, EntidadGeo2& eng2) {
     Form w("Región", request, eng2);
     w.entry("Nombre:", eng2.nombreegeo2);
@@ -134,6 +143,74 @@ TEST_P(MastersOn, AreSearchedByNameAndHaveSeveralOrders) {
              u.press(key::Enter);
          });
     EXPECT_EQ(ban.nombre, "100% Banco");
+}
+
+TEST_P(MastersOn, GiveAFieldOnlyWhatWasTyped) {
+    create({"Bancos"});
+    Bancos ban;
+    addBanks(ban);
+    qv::Text<15> code;
+    play(
+        [&] {
+            Window w("Prueba");
+            w.entry("Banco:", code).lookup(ban, Bancos_Brw);
+            w.cancel();
+            w.run();
+        },
+        [&](User& u) {
+            const auto taken = [&] {
+                u.press(key::Enter);
+                return u.title() == "Prueba";
+            };
+            u.press(key::F2);
+            u.type("merc");
+            EXPECT_FALSE(taken()) << "the list is searched by code";
+            u.click("2) Por nombre");
+            u.type("merx");
+            EXPECT_FALSE(taken());
+            u.press(key::Backspace);
+            EXPECT_TRUE(taken());
+            EXPECT_EQ(code, "2");
+            u.pick("Banco:");
+            u.type("9");
+            EXPECT_FALSE(taken());
+            u.press(key::Up);
+            EXPECT_TRUE(taken()) << "an arrow has chosen it";
+            EXPECT_EQ(code, "2");
+            u.press(key::F2);
+            u.press(key::Down);
+            u.type("9");
+            EXPECT_FALSE(taken()) << "typed after the arrow";
+            u.press(key::Esc);
+            u.press(key::F2);
+            EXPECT_TRUE(taken()) << "nothing was typed";
+            u.press(key::Esc);
+        });
+}
+
+TEST_P(MastersOn, ShowNoTabAsTheOrderWhileAHeadingSorts) {
+    create({"Bancos"});
+    Bancos ban;
+    addBanks(ban);
+    play([&] { Bancos_Brw(Request::View, ban), Bancos_Brw(Request::View, ban), Bancos_Brw(Request::View, ban); },
+         [&](User& u) {
+             const auto order = [&u] { return u.value("Orden:") + " " + u.lines()[0].substr(0, 1); };
+             u.click("2) Por nombre");
+             u.heading("Código");
+             EXPECT_EQ(order(), " 1");
+             u.heading("Código");
+             EXPECT_EQ(order(), " 3");
+             u.heading("Código");
+             EXPECT_EQ(order(), "2) Por nombre 3") << "the third click gives the tab's order back";
+             u.heading("Nombre");
+             u.press(key::Esc);
+             EXPECT_EQ(order(), " 3") << "it is remembered";
+             u.click("1) Por código");
+             EXPECT_EQ(order(), "1) Por código 1");
+             u.press(key::Esc);
+             EXPECT_EQ(order(), "1) Por código 1") << "and forgotten";
+             u.press(key::Esc);
+         });
 }
 
 TEST_P(MastersOn, ShowTheChildrenOfOneRowAndAddToThem) {

@@ -83,6 +83,7 @@ void ListState::search(const std::string& text) {
     refused_ = false;
     if (locator) locator.write(text);
     if (!text.empty()) locate(text);
+    if (servesField && !control_.window.unknownCode) control_.window.unknownCode.emplace();
 }
 
 void ListState::locate(const std::string& typed) {
@@ -114,15 +115,15 @@ void ListState::clearTyped() {
 }
 
 bool ListState::fits(const std::string& code) {
-    std::string wanted = typed_;
-    if (wanted.empty() && control_.typesInto) wanted = control_.typesInto->variable.read().asText();
-    const bool sought = !wanted.empty();  // some lists show what has it anywhere
-    const QString text = unaccented(qv::clip(sought ? wanted : code));
+    const bool sought = !typed_.empty();
+    if (!sought && control_.typesInto && !control_.typesInto->variable.empty()) return true;  // only such rows are left
+    const QString text = unaccented(qv::clip(sought ? typed_ : code));
     const Line* const line = rows().line(rows().row());
     if (!line || text.contains('*')) return true;
+    const void* const leading = sought ? view.leading().data : nullptr;
     for (std::size_t i = 0; i < columns.size(); ++i)  // no amount and no stock is meant by a code
         if (const qsizetype at = unaccented(line->cells[i]).indexOf(text);
-            (i == 0 || columns[i].field.isText()) && (sought ? at >= 0 : at == 0))
+            (i == 0 || columns[i].field.isText() || columns[i].field.data == leading) && (sought ? at >= 0 : at == 0))
             return true;
     return false;
 }

@@ -13,6 +13,7 @@
 #include "data/tables/almacen.h"
 #include "data/tables/tiposdevolucion.h"
 #include "runtime/values/picture.h"
+#include "runtime/windows/field_rules.h"
 #include "runtime/windows/list_editing.h"
 #include "runtime/windows/scanner.h"
 #include "runtime/windows/window_options.h"
@@ -253,6 +254,7 @@ bool ReturnWindow::mayDiscard(const char* question) const {
 }
 
 void ReturnWindow::numberEntered() {
+    const UnknownCode noneTyped;
     const std::string number(qv::clip(typedNumber_.str()));
     if (number.empty()) return pickSource();
     if (back_.isOpen() && typedNumber_ == source_.numref.str()) return w_.focus(*reason_);
