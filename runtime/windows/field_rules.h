@@ -14,8 +14,9 @@ Control& validate(Control& field, Hook<qv::Verdict()> check);
 /**
  * While it lives, the next list opens by itself because a typed code is unknown. That is a refusal: what was typed before
  * the list stood on the screen was not meant for it, and Enter takes only a row whose code, reference or name begins with
- * this code, or has what was typed in the list since. An arrow key or a touch sets Enter free. Without a code the list opens
- * because none was typed: Enter takes its highlighted row, unless something else was typed in the list.
+ * this code, or with what was typed in the list since. An arrow key or a touch sets Enter free until more is typed.
+ * Without a code the list opens because none was typed, or was asked for: Enter takes its highlighted row, unless something
+ * else was typed in the list.
  */
 class UnknownCode {
   public:
@@ -25,7 +26,7 @@ class UnknownCode {
 
   private:
     friend void takeUnknownCode(WindowState& window);
-    std::optional<std::string> code_;  // nothing: the user asked for the list, or it has opened
+    std::optional<std::string> code_;  // nothing: the list has opened
 };
 
 /** Gives an option or a drop list other choices, also while its window is open. */

@@ -117,14 +117,19 @@ void ListState::clearTyped() {
 bool ListState::fits(const std::string& code) {
     const bool sought = !typed_.empty();
     if (!sought && control_.typesInto && !control_.typesInto->variable.empty()) return true;  // only such rows are left
-    const QString text = unaccented(qv::clip(sought ? typed_ : code));
+    const std::string wanted(qv::clip(sought ? typed_ : code));
     const Line* const line = rows().line(rows().row());
-    if (!line || text.contains('*')) return true;
+    if (!line || wanted.empty() || wanted.find('*') != std::string::npos) return true;
     const void* const leading = sought ? view.leading().data : nullptr;
-    for (std::size_t i = 0; i < columns.size(); ++i)  // no amount and no stock is meant by a code
-        if (const qsizetype at = unaccented(line->cells[i]).indexOf(text);
-            (i == 0 || columns[i].field.isText() || columns[i].field.data == leading) && (sought ? at >= 0 : at == 0))
+    for (std::size_t i = 0; i < columns.size(); ++i) {
+        const ListColumn& column = columns[i];
+        const bool named = i == 0 || column.field.isText() || column.field.data == leading;  // no amount is a code
+        const auto begins = [&](const std::string& text) {
+            return unaccented(line->cells[i]).startsWith(unaccented(text));
+        };
+        if (named && (begins(wanted) || (column.spellings && std::ranges::any_of(column.spellings(wanted), begins))))
             return true;
+    }
     return false;
 }
 
