@@ -650,8 +650,7 @@ Control& Control::lookup(qv::Record& row, Hook<bool()> picker, qv::Variable code
     if (!name && names.name >= 0) name = row.field(names.name);
     const auto found = std::make_shared<Code>(Code{row, state_->variable, code, *state_, std::move(picker)});
     state_->name = name;
-    state_->pickIcon = "search";
-    state_->pick = [found] { return found->choose() || (found->load(), false); };
+    pick([found] { return found->choose() || (found->load(), false); });
     state_->check = [found] {
         if (found->find()) {
             found->typed.write(found->code.read());
