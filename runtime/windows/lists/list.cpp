@@ -120,17 +120,19 @@ bool ListState::fits(const std::string& code) {
     const std::string wanted(qv::clip(sought ? typed_ : code));
     const Line* const line = rows().line(rows().row());
     if (!line || wanted.empty() || wanted.find('*') != std::string::npos) return true;
-    const void* const leading = sought ? view.leading().data : nullptr;
+    std::vector<std::string> spellings{wanted};
+    for (const ListColumn& column : columns)
+        if (column.spellings) std::ranges::copy(column.spellings(wanted), std::back_inserter(spellings));
+    const auto begins = [&](const std::string& text) {
+        const auto with = [&](const std::string& one) { return unaccented(text).startsWith(unaccented(one)); };
+        return std::ranges::any_of(spellings, with);
+    };
+    const qv::Variable leading = sought ? view.leading() : qv::Variable();
     for (std::size_t i = 0; i < columns.size(); ++i) {
-        const ListColumn& column = columns[i];
-        const bool named = i == 0 || column.field.isText() || column.field.data == leading;  // no amount is a code
-        const auto begins = [&](const std::string& text) {
-            return unaccented(line->cells[i]).startsWith(unaccented(text));
-        };
-        if (named && (begins(wanted) || (column.spellings && std::ranges::any_of(column.spellings(wanted), begins))))
-            return true;
+        const qv::Variable& field = columns[i].field;  // no amount is meant by a code
+        if ((i == 0 || field.isText() || field.data == leading.data) && begins(line->cells[i])) return true;
     }
-    return false;
+    return leading && begins(leading.read().asText());  // some orders have no column
 }
 
 void ListState::sort(int column, bool descending) {
