@@ -1,5 +1,6 @@
 // The line forms of the tills: laid out for fingers, and low enough to stand above the keyboard on a small screen.
 #include "data/company/session.h"
+#include "runtime/windows/field_rules.h"
 #include "runtime/windows/home.h"
 #include "runtime/windows/touch.h"
 #include "runtime/windows/window_options.h"
@@ -65,6 +66,7 @@ void LineForm::addTillTiles() {
 void LineForm::searchProduct() {
     if (!giveUpLine()) return;
     foundBy_ = FoundBy::button;
+    const UnknownCode noneTyped;
     finder_->pick();
     foundBy_ = FoundBy::code;
 }

@@ -172,8 +172,8 @@ TEST_P(MastersOn, GiveAFieldOnlyWhatWasTyped) {
             EXPECT_TRUE(taken());
             EXPECT_EQ(code, "2");
             u.pick("Banco:");
-            u.type("9");
-            EXPECT_FALSE(taken());
+            u.type("o");
+            EXPECT_FALSE(taken()) << "«Ahorro» only ends with it";
             u.press(key::Up);
             EXPECT_TRUE(taken()) << "an arrow has chosen it";
             EXPECT_EQ(code, "2");
