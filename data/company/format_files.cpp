@@ -1,6 +1,7 @@
 #include "data/company/format_files.h"
 
 #include "data/company/session.h"
+#include "runtime/host/chosen_file.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
 
@@ -16,18 +17,23 @@ std::filesystem::path shopFormats() {
 std::string formatFile(std::string_view stored, std::string_view otherwise) {
     std::string name(qv::clip(stored));
     if (name.empty()) name = std::string(otherwise) + ".rpt";
-    const std::filesystem::path own = host::find(name, shopFormats());
+    const std::filesystem::path chosen = host::findChosen(name, shopFormats());
     std::error_code ignored;
-    if (std::filesystem::exists(own, ignored)) return host::fromPath(own);
-    const std::filesystem::path shipped = host::find(host::fromPath(own.filename()), shippedFormats());
-    return host::fromPath(std::filesystem::exists(shipped, ignored) ? shipped : own);
+    if (std::filesystem::exists(chosen, ignored)) return host::fromPath(chosen);
+    for (const std::filesystem::path& folder : {shopFormats(), shippedFormats()}) {
+        const std::filesystem::path file = host::find(host::fromPath(chosen.filename()), folder);
+        if (std::filesystem::exists(file, ignored)) return host::fromPath(file);
+    }
+    return host::fromPath(chosen);
 }
 
 std::string storedFormatName(const std::string& file) {
     const std::filesystem::path path = host::toPath(file);
-    std::error_code ignored;
-    const bool shipped = std::filesystem::equivalent(path.parent_path(), shippedFormats(), ignored);
-    return shipped ? host::fromPath(path.filename()) : file;
+    const auto liesIn = [&path](const std::filesystem::path& folder) {
+        std::error_code ignored;
+        return std::filesystem::equivalent(path.parent_path(), folder, ignored);
+    };
+    return liesIn(shippedFormats()) || liesIn(shopFormats()) ? host::fromPath(path.filename()) : file;
 }
 
 }  // namespace shop

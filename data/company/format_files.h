@@ -14,7 +14,7 @@ std::filesystem::path shopFormats();
  */
 std::string formatFile(std::string_view stored, std::string_view otherwise = {});
 
-/** What the station stores for a chosen file. A shipped format goes by its bare name: each version replaces that folder. */
+/** What is stored for a chosen file: the bare name of one in the two folders above, which can move, else its path. */
 std::string storedFormatName(const std::string& file);
 
 }  // namespace shop

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <map>
 
+#include "runtime/host/chosen_file.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
 #include "runtime/print/codes.h"
@@ -122,7 +123,7 @@ class PaperLayout final : public Layout {
 
     /** A name that only a slash precedes counts as one without a folder: so the company's logo was stored for long. */
     std::filesystem::path pictureFile(const std::string& name) const {
-        const std::filesystem::path file = host::find(name, plan_.folder);
+        const std::filesystem::path file = host::findChosen(name, plan_.folder);
         const std::size_t slash = name.find_last_of("/\\"), bare = slash == name.npos ? 0 : slash + 1;
         std::error_code ignored;
         if (bare > 1 || plan_.pictures.empty() || std::filesystem::exists(file, ignored)) return file;

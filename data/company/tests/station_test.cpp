@@ -148,6 +148,20 @@ TEST_F(Station, FormatsAreComparedByTheirFiles) {
     EXPECT_EQ(nameOf(printerOf(formatFile("", "Clientes"))), "none");
 }
 
+TEST_F(Station, AnOwnFormatComesBeforeTheShippedOneOfItsName) {
+    const std::filesystem::path own = shopFormats() / "Factura.rpt", elsewhere = host::dataFolder() / "Factura.rpt";
+    std::filesystem::create_directories(own.parent_path());
+    EXPECT_TRUE(host::replaceFile(own, "own") && host::replaceFile(elsewhere, "elsewhere"));
+    EXPECT_EQ(storedFormatName(host::fromPath(own)), "Factura.rpt");
+    EXPECT_EQ(storedFormatName(host::fromPath(elsewhere)), host::fromPath(elsewhere));
+    for (const char* stored :
+         {"", "Factura.rpt", "C:\\Vieja\\Datos\\reportes\\Factura.rpt", "D:\\Formatos\\factura.rpt"})
+        EXPECT_EQ(formatFile(stored, "Factura"), host::fromPath(own)) << stored;
+    EXPECT_EQ(formatFile("C:\\Vieja\\Datos\\Factura.rpt"), host::fromPath(elsewhere));
+    std::filesystem::remove_all(own.parent_path());
+    std::filesystem::remove(elsewhere);
+}
+
 TEST_F(Station, KeysThatLostTheirSectionAreToldButAnEmptyFileIsAFirstStart) {
     write("server=10.0.0.5\nCopias=2\n");
     EXPECT_THROW(loadStation(), qv::Error);

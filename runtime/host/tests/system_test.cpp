@@ -2,6 +2,7 @@
 
 #include <fstream>
 
+#include "runtime/host/chosen_file.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
 #include "runtime/host/ini.h"
@@ -34,6 +35,31 @@ TEST_F(Folder, StoredNamesAreFoundInAnySpelling) {
     fs::create_directory(folder / "Reportes" / "Nuevo");
     EXPECT_TRUE(host::replaceFile(absent, "y"));
     EXPECT_EQ(host::readFile(folder / "Reportes" / "Nuevo" / "Uno.tps"), "y");
+}
+
+/** They were chosen before the shop's folder was moved here, or at a till that has another one. */
+TEST_F(Folder, ChosenFilesAreFoundWhereverTheShopStands) {
+    const fs::path shop = host::programFolder(), outside = host::find("..\\afuera.rpt");
+    fs::create_directories(shop / "Datos" / "reportes");
+    std::ofstream{shop / "Datos" / "reportes" / host::toPath("Mía.rpt")} << "ours";
+    std::ofstream{folder / host::toPath("Mía.rpt")} << "named";
+    std::ofstream{outside} << "outside";
+    const struct {
+        std::string stored;
+        std::optional<std::string> content;
+    } cases[] = {{"C:\\Quorvis\\Datos\\reportes\\Mía.rpt", "ours"},
+                 {"/home/ana/Quorvis/DATOS/Reportes/mía.rpt", "ours"},
+                 {"\\\\caja1\\Quorvis\\Datos\\reportes\\Mía.rpt", "ours"},
+                 {host::fromPath(folder / host::toPath("Mía.rpt")), "named"},
+                 {"Mía.rpt", "named"},
+                 {"C:\\Quorvis\\Datos\\Mía.rpt", std::nullopt},
+                 {"C:\\Quorvis\\..\\afuera.rpt", std::nullopt},
+                 {"C:\\Quorvis\\Datos\\..\\..\\afuera.rpt", std::nullopt},
+                 {"C:\\Quorvis\\Datos", std::nullopt}};
+    for (const auto& one : cases)
+        EXPECT_EQ(host::readFile(host::findChosen(one.stored, folder)), one.content) << one.stored;
+    fs::remove(outside);
+    fs::remove_all(shop / "Datos" / "reportes");
 }
 
 TEST_F(Folder, LongNamesAreWrittenAndRead) {

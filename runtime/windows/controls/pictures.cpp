@@ -4,6 +4,7 @@
 #include <QScrollBar>
 #include <QTextEdit>
 
+#include "runtime/host/chosen_file.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
 #include "runtime/windows/controls/widgets.h"
@@ -41,7 +42,7 @@ class Image : public Widget {
 
   private:
     void load() {
-        QImageReader reader(words(host::fromPath(host::find(file_, host::pictureFolder()))));
+        QImageReader reader(words(host::fromPath(host::findChosen(file_, host::pictureFolder()))));
         reader.setAutoTransform(true);
         reader.setDecideFormatFromContent(true);
         const qreal ratio = devicePixelRatio();

@@ -4,6 +4,7 @@
 #include <map>
 #include <QImageReader>
 
+#include "runtime/host/chosen_file.h"
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
 #include "runtime/windows/controls/common.h"
@@ -52,7 +53,7 @@ void Thumbnails::read(const std::string& file, std::function<void()> changed) {
     reader_.start([file, changed, folder = host::pictureFolder(), before = thumbnails()[file].written] {
         Thumbnail now;
         try {
-            const std::filesystem::path path = host::find(file, folder);
+            const std::filesystem::path path = host::findChosen(file, folder);
             now.written = std::filesystem::last_write_time(path);
             if (now.written == before) return;
             now.image = scaledCopy(path);
