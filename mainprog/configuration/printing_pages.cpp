@@ -17,7 +17,7 @@ namespace shop::mainprog {
 
 namespace {
 
-constexpr int formatWidth = 250, printerWidth = 220, detailWidth = 120;
+constexpr int formatWidth = 250, printerWidth = 220;
 
 std::string captionOf(const PrintedKind& kind) {
     const auto named = [](const qv::TextField& name) { return withoutMnemonic(qv::clip(name.str())) + ":"; };
@@ -94,16 +94,13 @@ void PrintingPages::addKind(const PrintedKind& kind) {
         if (!w_.accepting()) followPrinter(kind);
     });
 
+    // What stands at the end of a row takes its room from the fields of all rows, so it is there only with something to say.
     const auto missing = [this, &kind] { return isMissing(kind); };
-    w_.text("No disponible").beside().size(detailWidth).tone(Tone::warning).showIf([=] {
-        return offered() && missing();
+    const auto detail = [&kind] { return ((*dct).*kind.printer).empty() ? "" : copiesAndPaper(kind); };
+    w_.text("No disponible").beside().tone(Tone::warning).showIf([=] { return offered() && missing(); });
+    w_.text("").beside().tone(Tone::muted).captionFrom(detail).showIf([=] {
+        return offered() && !missing() && !detail().empty();
     });
-    w_.text("")
-        .beside()
-        .size(detailWidth)
-        .tone(Tone::muted)
-        .captionFrom([&kind] { return ((*dct).*kind.printer).empty() ? "" : copiesAndPaper(kind); })
-        .showIf([=] { return offered() && !missing(); });
 }
 
 Control& PrintingPages::addFormat(Label caption, qv::Variable setting) {
