@@ -16,8 +16,14 @@ std::string setting(const char* section, std::string_view key) {
     return std::string(qv::clip(stationFile().get(section, key)));
 }
 
+/** The command of an outside program; without a setting, that of the system's own calculator for "Calc". */
+std::string commandOf(std::string_view name) {
+    std::string program = setting("Programas", name);
+    return program.empty() && name == "Calc" ? host::calculator() : program;
+}
+
 bool notStarted(std::string_view name) {
-    const std::string program = setting("Programas", name);
+    const std::string program = commandOf(name);
     ui::message("No se pudo abrir el programa «" + (program.empty() ? std::string(name) : program) +
                 "».|Revise la sección Programas de Quorvis.ini.");
     return false;
@@ -25,15 +31,15 @@ bool notStarted(std::string_view name) {
 
 }  // namespace
 
-bool hasProgram(std::string_view name) { return !setting("Programas", name).empty(); }
+bool hasProgram(std::string_view name) { return !commandOf(name).empty(); }
 
 bool startProgram(std::string_view name, const std::vector<std::string>& arguments) {
-    const std::string program = setting("Programas", name);
+    const std::string program = commandOf(name);
     return (!program.empty() && host::start(host::toPath(program), arguments)) || notStarted(name);
 }
 
 bool runProgram(std::string_view name, const std::vector<std::string>& arguments) {
-    const std::string program = setting("Programas", name);
+    const std::string program = commandOf(name);
     return (!program.empty() && host::run(host::toPath(program), arguments, host::programFolder())) || notStarted(name);
 }
 

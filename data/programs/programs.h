@@ -7,7 +7,7 @@ namespace shop {
 
 /**
  * Programs of other makers that a station can have: the settings file names each one's command in its section
- * "Programas". Where it names none, what starts it is not offered.
+ * "Programas". Where it names none, what starts it is not offered; only the calculator can be the system's own.
  */
 bool hasProgram(std::string_view name);  // "Calc", "Vistrel", "NexFoto" …
 /** Starts an outside program. False: it could not be started, and the user was told. */

@@ -297,7 +297,7 @@ TEST_P(GoodsListsOn, StartTheCalculatorsThatTheStationNames) {
     offerCalculators();
     play([] { Inventario_Brw(); },
          [](User& u) {
-             u.press(key::Ctrl + key::Shift + 'C');
+             if (!hasProgram("Calc")) u.press(key::Ctrl + key::Shift + 'C');  // Windows has one of its own
              EXPECT_EQ(u.title(), "Productos");
              u.press(key::Ctrl + key::Shift + 'F');
              EXPECT_TRUE(u.message().starts_with("No se pudo abrir el programa «sin-instalar»"));

@@ -22,6 +22,9 @@ std::optional<int> run(const std::filesystem::path& program, const Arguments& ar
  */
 int running(std::string_view program = "");
 
+/** The command of the system's own calculator; empty where it has none of a known name. */
+std::string calculator();
+
 /** Shows a file, a folder or a page (http, https, mailto) with the desktop's program for it. */
 bool open(std::string_view fileOrPage);
 

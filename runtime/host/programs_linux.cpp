@@ -56,6 +56,8 @@ std::optional<int> run(const std::filesystem::path& program, const Arguments& ar
     return WIFEXITED(status) ? std::optional(WEXITSTATUS(status)) : std::nullopt;
 }
 
+std::string calculator() { return {}; }
+
 bool openWithDesktop(const std::filesystem::path& target) { return start("xdg-open", {target.string()}); }
 
 }  // namespace host

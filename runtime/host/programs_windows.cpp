@@ -56,6 +56,8 @@ std::optional<int> run(const std::filesystem::path& program, const Arguments& ar
     return known && result < crashes ? std::optional(int(result)) : std::nullopt;
 }
 
+std::string calculator() { return "calc.exe"; }
+
 bool openWithDesktop(const std::filesystem::path& target) {
     return reinterpret_cast<INT_PTR>(ShellExecuteW(nullptr, L"open", target.c_str(), nullptr, nullptr, SW_SHOWNORMAL)) >
            32;
