@@ -245,9 +245,7 @@ print::Outcome printDocument(const std::string& control, PrintRequest request) {
     });
 }
 
-print::Outcome printUnstoredReceipt(const CpdocuML& header, int copies) {
-    PrintRequest request;
-    request.copies = copies;
+print::Outcome printUnstoredReceipt(const CpdocuML& header, PrintRequest request) {
     return orMessage([&] { return printHeader(header, request); });
 }
 

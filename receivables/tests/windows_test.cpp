@@ -201,6 +201,42 @@ TEST_P(Clerk, OtherCreditNotesAreClosedToWhoOnlyCollects) {
     EXPECT_EQ(rows(), Lines{"PAGxFAC 000010 116.00"});
 }
 
+TEST_P(Clerk, WhoMayNotReprintGetsNoSecondOriginal) {
+    struct Printer : print::Output {
+        void end(const std::shared_ptr<const print::Pages>&, const print::Request& request) override {
+            printed += std::to_string(request.copies) + (request.copiesFixed ? " fixed, " : ", ");
+        }
+        std::string printed;
+    };
+    const auto printer = std::make_shared<Printer>();
+    print::Output::usual = printer;
+    dct->actimpcxc = false;
+    createTheOthers();
+    invoice(1);
+    inAccount([](User& u) {
+        const auto askForThree = [&u] {
+            u.click("Copias:");
+            u.type("3\n");
+            told(u, "Ud. no está autorizado para reimprimir: puede indicar hasta 1 copia.");
+        };
+        u.press(key::Alt + 'D');
+        u.type("Intereses");
+        goTo(u, "Monto:");
+        u.type("100\n");
+        askForThree();
+        u.click("Aceptar");
+        u.press(key::Alt + 'P');
+        u.type("\n\n\n");
+        u.press(key::Esc);
+        goTo(u, "Descripción:");
+        u.type("Abono\n");
+        askForThree();
+        u.click("Aceptar");
+    });
+    print::Output::usual = nullptr;
+    EXPECT_EQ(printer->printed, "1 fixed, 1 fixed, ");
+}
+
 TEST_P(Clerk, CollectsSeveralDocumentsAndIsToldOfAnotherStation) {
     const std::string first = invoice(1);
     invoice(2);

@@ -72,7 +72,7 @@ EnteredPage::EnteredPage(AccountWindow& account, EnteredDocument::Kind kind)
     addAmount();
     addVat();
     addFurtherTaxes();
-    if (!isInvoice()) w_.entry("Copias:", copies_, "n02");
+    if (!isInvoice()) limitCopies(w_, w_.entry("Copias:", copies_, "n02"), copies_, dct->actimpcxc);
     w_.total(isInvoice() ? "Total factura:" : "Total:", balance_, money);
     addCommands();
 }

@@ -1,6 +1,7 @@
 #include "receivables/windows/shared_fields.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "data/company/period.h"
 #include "data/company/processing_date.h"
@@ -55,9 +56,11 @@ Control& TermsFields::addDate(const std::vector<OpenItem>& settled) {
     date.selected([this] {
         if (terms_.description.empty() && !w_.back()) w_.passes({"No ha indicado la descripción.", terms_.description});
     });
-    w_.entry("Copias:", copies, "n02").beside().selected([this, &settled] {
+    Control& entry = w_.entry("Copias:", copies, "n02").beside();
+    entry.selected([this, &settled] {
         w_.passes({terms_.date ? checkSettlingDate(settled, terms_.date) : "No ha indicado la fecha.", terms_.date});
     });
+    limitCopies(w_, entry, copies, dct->actimpcxc);
     return date;
 }
 
@@ -96,10 +99,13 @@ Saved saveAndTell(const std::function<Saved()>& saving, const char* notice) {
 
 void printSaved(const Saved& saved, int copies) {
     if (!saved || !copies) return;
+    reports::PrintRequest request;
+    request.copies = std::min<int>(copies, mostCopies(dct->actimpcxc));
+    request.copiesFixed = !dct->actimpcxc;
     if (saved.unstored)
-        reports::printUnstoredReceipt(*saved.unstored, copies);
+        reports::printUnstoredReceipt(*saved.unstored, std::move(request));
     else
-        reports::printDocument(saved.first.control.str(), copies);
+        reports::printDocument(saved.first.control.str(), std::move(request));
 }
 
 void reprintLast(LastDocument kind, const char* question) {

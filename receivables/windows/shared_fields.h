@@ -13,7 +13,9 @@
 namespace shop::receivables {
 
 using sales::paying::amountWidth;
+using sales::paying::limitCopies;
 using sales::paying::money;
+using sales::paying::mostCopies;
 using sales::paying::onBack;
 using sales::paying::percentBeside;
 
@@ -61,7 +63,10 @@ class TermsFields {
 /** Shows a notice while `saving` runs, and tells the user why if nothing was saved. */
 Saved saveAndTell(const std::function<Saved()>& saving,
                   const char* notice = "Un Momento por favor. Procesando el pago...");
-/** Prints what was saved. With 0 copies it prints nothing. A failure to print is shown to the user. */
+/**
+ * Prints what was saved: nothing with 0 copies, and no more than the station's for who may not reprint. A failure to print
+ * is shown to the user.
+ */
 void printSaved(const Saved& saved, int copies);
 /** Asks `question`; after a yes, prints the station's last document of this kind again. */
 void reprintLast(LastDocument kind, const char* question);

@@ -176,7 +176,7 @@ void FullTotals::addDates() {
         cpd_.diasven = cpd_.fecvenc - cpd_.fecemis;
         daysTyped();
     });
-    limitCopies(w_, w_.entry("Copias:", copies_, "n02"), copies_);
+    limitCopies(w_, w_.entry("Copias:", copies_, "n02"), copies_, dct->reimprimeult);
 }
 
 void FullTotals::goToFirstField() {
@@ -249,7 +249,7 @@ void FullTotals::save() {
     if (cpd_.diasven > 365) message("Los días de vencimiento no deben ser mayor a 365.");
     if (glo->observacion && !askObservations(draft_.obs)) return;
     if (goesOnSelling(w_)) return;
-    end_ = {saveAsking(draft_), std::min(copies_, mostCopies())};
+    end_ = {saveAsking(draft_), std::min(copies_, mostCopies(dct->reimprimeult))};
     if (end_) w_.close(true);
 }
 

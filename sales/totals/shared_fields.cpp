@@ -56,11 +56,11 @@ bool ensureCustomerCredit(const Draft& draft, const Payment& payment) {
     return credit == Payment::Credit::fine;
 }
 
-std::uint8_t mostCopies() { return dct->reimprimeult ? 99 : std::max<std::uint8_t>(1, glo->copias); }
+std::uint8_t mostCopies(bool mayReprint) { return mayReprint ? 99 : std::max<std::uint8_t>(1, glo->copias); }
 
-void limitCopies(Window& w, Control& entry, std::uint8_t& copies) {
-    entry.accepted([&w, &copies] {
-        const std::uint8_t most = mostCopies();
+void limitCopies(Window& w, Control& entry, std::uint8_t& copies, bool mayReprint) {
+    entry.accepted([&w, &copies, mayReprint] {
+        const std::uint8_t most = mostCopies(mayReprint);
         if (copies <= most) return;
         copies = most;
         std::ignore = w.passes({"Ud. no está autorizado para reimprimir: puede indicar hasta " + std::to_string(most) +

@@ -26,9 +26,9 @@ bool ensureCustomerCredit(const Draft& draft, const Payment& payment);
  * How often a document is printed at most: any number of times by who may reprint it, else as often as the station does by
  * itself.
  */
-std::uint8_t mostCopies();
+std::uint8_t mostCopies(bool mayReprint);
 /** Refuses more copies than that in their entry. */
-void limitCopies(ui::Window& w, ui::Control& entry, std::uint8_t& copies);
+void limitCopies(ui::Window& w, ui::Control& entry, std::uint8_t& copies, bool mayReprint);
 
 /** Asks whose the products are that were scanned during the payment. True: this customer's, and the window closes. */
 bool goesOnSelling(ui::Window& w);

@@ -54,7 +54,7 @@ ReturnTotals::ReturnTotals(Draft& draft, GoodsReturn& back, AfterSale& after)
     if (kindOf(draft.kind).figures) addSplit();
     w_.group();
     Control& copies = w_.entry("&Copias:", copies_, "n2").size(64);
-    limitCopies(w_, copies, copies_);
+    limitCopies(w_, copies, copies_, dct->reimprimeult);
     if (kindOf(draft.kind).paid == SaleKindTraits::net)
         w_.command("&Forma de pago", [this] { chooseMeans(); }).icon("wallet").enableIf([this] { return typed_ > 0; });
     save_ = &w_.command("&Grabar", [this] { save(); }).icon("check").main().tip("[Enter]");
@@ -114,7 +114,7 @@ void ReturnTotals::chooseMeans() {
 void ReturnTotals::save() {
     if (!ensureRefund() || !inPeriod(draft_.cpd.fecemis)) return;
     after_.totalling();
-    end_ = {saveAsking(draft_), std::min(copies_, mostCopies())};
+    end_ = {saveAsking(draft_), std::min(copies_, mostCopies(dct->reimprimeult))};
     if (end_) return w_.close(true);
     if (!end_.sale.outdated) return;
     if (back_.refresh()) return w_.close();  // its lines have to be looked at again
