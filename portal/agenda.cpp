@@ -27,7 +27,7 @@ bool Update_VarAgenda(Request request, VarAgenda& varag) {
 
 bool Update_DirectorioTLF(Request request, VarDirectorio& vardi) {
     if (request == Request::Insert) vardi.coduser = glo->coduser;
-    Form w("Mantenimirnto directorio", request, vardi);
+    Form w("Mantenimiento directorio", request, vardi);
     w.titles("Agregando Directorio", "Modificando Directorio", "View Record");
     w.entry("&Usuario:", vardi.coduser).locked();
     w.entry("Nombre:", vardi.nombredir);

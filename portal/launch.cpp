@@ -21,7 +21,7 @@ const Description& descriptionOf(Program program) {
     static constexpr Description all[] = {
         {"QVlm", "VeltoQuorvis", &SecUsuML::accvlmulk, "Ud. no tiene acceso al sistema velmondo."},
         {"QCon", "VeltoQuorvisContab", &SecUsuML::acccontab, "Ud. no tiene acceso al sistema de contabilidad."},
-        {"QNom", "VeltoQuorvisNomina", &SecUsuML::accnomulk, "Ud . no tiene acceso al sistema de nómina."}};
+        {"QNom", "VeltoQuorvisNomina", &SecUsuML::accnomulk, "Ud. no tiene acceso al sistema de nómina."}};
     return all[static_cast<int>(program)];
 }
 

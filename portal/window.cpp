@@ -262,7 +262,7 @@ void PortalWindow::addTextMessage() {
 
 void PortalWindow::sendTextMessage() {
     w_.focus(*textField_);
-    if (text_.empty()) return message("No indicó ningún mensaje para enviar..", Icon::warning, "Mensaje al usuarios");
+    if (text_.empty()) return message("No indicó ningún mensaje para enviar..", Icon::warning, "Mensaje al usuario");
     if (!ask("Está seguro de enviar mensaje de texto al número indicado ?", false, "Mensaje de confirmación")) return;
     const std::string payload = smsPayload({account_, accountPassword_}, text_.str(), prefix_.str(), number_.str());
     const qv::Verdict verdict = sendSMSTxt(payload, "Enviando a : " + prefix_ + "-" + number_.str());

@@ -27,7 +27,7 @@ constexpr struct {
     {36, "Archivo con datos invalidos"},
     {37, "El archivo no esta abierto"},
     {38, "Archivo con claves invalidas"},
-    {40, "Cracion de claves duplicadas"},
+    {40, "Creación de claves duplicadas"},
     {43, "El registro aun esta HOLDeado"},
     {45, "Nombre de archivo invalido"},
     {46, "Se debe reconstruir el archivo de claves"},

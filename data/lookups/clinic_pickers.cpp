@@ -43,7 +43,7 @@ bool Selecct_Paciente_Alias_SER(Request request, ProCliML& pro) {
 }
 
 bool Selecct_Especialista_SER(Request request, Servidores& svd) {
-    Browse w("Especialiastas", request, svd, Servidores::keysvd02);
+    Browse w("Especialistas", request, svd, Servidores::keysvd02);
     w.rows.column("Código", svd.codser, "s15");
     w.rows.column("Nombre", svd.nombre, "s60");
     return pickFrom(w, "No hay especialistas registrados");

@@ -36,7 +36,7 @@ struct ProviderKind {
     bool sellsAndSupplies = false;
 };
 constexpr ProviderKind::Captions editionCaptions{
-    "Cód/Doc.Fiscal:", "% Comisión:", "Monto comisión (fijo):", "Certifícado:"};
+    "Cód/Doc.Fiscal:", "% Comisión:", "Monto comisión (fijo):", "Certificado:"};
 constexpr ProviderKind providers{.name = "Servidores_Frm",
                                  .title = "Servidores",
                                  .captions = {"Código:", "Comisión %:", "Monto comisión:", "Certificado:"},

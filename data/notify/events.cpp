@@ -24,11 +24,11 @@ constexpr EventText all[] = {
      "Se modificó el % de descuento global de cliente, con el código {code}, nombre {name}, % anterior {old}nuevo % de "
      "descuento global {new}. Usuario: {user} Fecha: {date} Hora: {time}"},
     {Event::priceType, 5, "Notificación de modificación del tipo de precio al cliente",
-     "Se modificó tipo de precio otrogado al cliente, con el código {code}, nombre {name}, precio anterior {old}precio "
+     "Se modificó tipo de precio otorgado al cliente, con el código {code}, nombre {name}, precio anterior {old}precio "
      "nuevo {new}. Usuario: {user} Fecha: {date} Hora: {time}"},
     {Event::customerWithDiscounts, 6, "Notificación de ingreso de cliente con descuentos",
      "Se ingresó un cliente con el código {code}, nombre {name}, al cual le fueron otorgados descuentos. Descuento "
-     "pacial por {linediscount}%. Descuento global por {globaldiscount}%. Usuario: {user} Fecha: {date} Hora: {time}"},
+     "parcial por {linediscount}%. Descuento global por {globaldiscount}%. Usuario: {user} Fecha: {date} Hora: {time}"},
     {Event::productPrice1, 10, "Notificación de modificación de precio en inventario",
      "Se modificó el precio de producto con el código {code}, nombre {name}, precio anterior {old}nuevo precio {new}. "
      "Usuario: {user} Fecha: {date} Hora: {time}"},
@@ -59,7 +59,7 @@ constexpr EventText all[] = {
     {Event::servicePrice1, 10, "Notificación de modificación de precio en servicios",
      "Se modificó el precio de servicio con el código {code}, nombre {name}, precio anterior {old}nuevo precio {new}. "
      "Usuario: {user} Fecha: {date} Hora: {time}"},
-    {Event::servicePrice2, 10, "Notificación de modificación de precio en sevicios",
+    {Event::servicePrice2, 10, "Notificación de modificación de precio en servicios",
      "Se modificó el precio de servicio con el código {code}, nombre {name}, precio anterior {old}nuevo precio {new}. "
      "Usuario: {user} Fecha: {date} Hora: {time}"},
     {Event::servicePrice3, 10, "Notificación de modificación de precio en servicios",

@@ -195,7 +195,7 @@ void VerComponentes(const std::string& document, const std::string& line, const 
     w.cancel("&Salir");
     w.closing([&] {
         if (invoice && sums.serialsMissing)
-            message("Existen productos a los cuales no se le han asignados los seriales.", Icon::warning,
+            message("Existen productos a los cuales no se les han asignado los seriales.", Icon::warning,
                     "Mensaje de Advertencia");
         else if (invoice && sums.priceMissing)
             message("Existen productos sin precio.", Icon::warning, "Mensaje de Advertencia");

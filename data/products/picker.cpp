@@ -101,7 +101,7 @@ qv::KeyNo orderOf(By by) {
 }
 
 const char* titleOf(const Member& member) {
-    if (&member == &members[static_cast<std::size_t>(ProductPicker::name)]) return "Productos y servicios disponible";
+    if (&member == &members[static_cast<std::size_t>(ProductPicker::name)]) return "Productos y servicios disponibles";
     return member.information || member.tabs == Tabs::orders ? "Productos y servicios disponibles"
                                                              : "Productos y servicios";
 }

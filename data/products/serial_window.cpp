@@ -273,7 +273,7 @@ void SerialWindow::generate() {
     }
     changed();
     if (request_.runMustBeOnHand && misplaced)
-        return message("La generación automática de seriales,|a detectado seriales, que no existen en el inventario.");
+        return message("La generación automática de seriales,|ha detectado seriales, que no existen en el inventario.");
     if (!kind_.twice) repeated = 0;  // a sale passes over them in silence
     if (const int leftOut = misplaced + repeated)
         message((leftOut == 1 ? "Se omitió un serial" : "Se omitieron " + std::to_string(leftOut) + " seriales") +

@@ -114,7 +114,7 @@ qv::Verdict StockDocument::checkAuthorised() const {
 
 qv::Verdict StockDocument::checkQuantity(const Line& line, InventML inv) const {
     const Number quantity = line.det.cantidad;
-    if (!quantity) return "Cantidad no puede se cero (0).";
+    if (!quantity) return "Cantidad no puede ser cero (0).";
     if (!kind_->transfers() && qv::abs(quantity) >= quantityLimit)
         return "La cantidad " + quantity.plain() + " es demasiado grande.|Un renglón admite hasta 9,999,999.99.";
     if (kind_->transfers() && quantity < 0) return "La cantidad a trasladar debe ser mayor que cero (0).";

@@ -111,7 +111,7 @@ TEST_P(StockWindows, ALineIsStoredOnlyThroughItsChecks) {
         u.type("G\n");
         EXPECT_EQ(told(u), "Producto generico no puede ser utilizado.");
         u.type("S\n99\nA\n0\n");
-        EXPECT_EQ(told(u), "Cantidad no puede se cero (0).");
+        EXPECT_EQ(told(u), "Cantidad no puede ser cero (0).");
         u.type("6\nA\n5"), u.click("Aceptar");
         EXPECT_TOLD(u, "La existencia actual es 10 UND");
         u.type("4\nTV\n1\nT9\n");

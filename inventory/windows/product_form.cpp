@@ -848,7 +848,7 @@ void GoodsForm::updateKitOf() {
     try {
         updateKit(kit);
     } catch (const qv::DbError& error) {
-        showError(error, "De detectó un error leyendo compuesto " + kit + "|Error: " + texts::reason(error));
+        showError(error, "Se detectó un error leyendo compuesto " + kit + "|Error: " + texts::reason(error));
     }
 }
 

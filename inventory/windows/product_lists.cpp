@@ -100,7 +100,7 @@ std::string askAndChangeCode(const std::string& from) {
         return from;
     }
     const bool changed = ask("Está seguro de cambiar el código de producto " + from + " por " + to) &&
-                         runBehindNotice("Um momento por favor, este proceso puede demorar...", "Cambiando código",
+                         runBehindNotice("Un momento por favor, este proceso puede demorar...", "Cambiando código",
                                          [&] { changeProductCode(from, to); });
     return changed ? to : from;
 }
@@ -208,7 +208,7 @@ void addSelection(ProductBrowse& w, List& rows, InventML& inv) {
 
 bool goodsList(const ListKind& kind, Request request, InventML& inv) {
     const bool services = kind.rows == Rows::services, selecting = request == Request::Select;
-    if (!(services ? anyCategory("No posee departamentos definidos, No se pueden crear el servicio.") : anyCategory()))
+    if (!(services ? anyCategory("No posee departamentos definidos, No se puede crear el servicio.") : anyCategory()))
         return false;
     const InventML before = inv;
     ProductBrowse w(kind.title, inv, kind.name);

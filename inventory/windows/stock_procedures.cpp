@@ -28,7 +28,7 @@ void Descargos_Brw() {
 
 void Traslados() {
     StockWindow({.name = "Traslados",
-                 .title = "Traslados o traspaso entre Almacenes",
+                 .title = "Traslados o traspasos entre Almacenes",
                  .kinds = {&stockKind::transfer()},
                  .line = MovimientoTRAS(),
                  .totals = totalfacTRAS,

@@ -32,13 +32,13 @@ constexpr LineSerials ofDischarge{window("Descargo_Seriales", "Descargo de seria
                                          "DatosSeriesCARDE_Frm", "Indique el número inicial del serial."),
                                   "No existe el serial indicado en el inventario."};
 constexpr LineSerials ofTransfer{window("VendeSerialesTRAS", "Seriales", SerialWindowKind::takesMore,
-                                        "DatosSeriesVentas_TRAS", "Indique el número incial del serial."),
+                                        "DatosSeriesVentas_TRAS", "Indique el número inicial del serial."),
                                  "Serial no existe en el inventario."};
 
 constexpr SerialWindowKind ofNewProduct = window("SerialesTMP_Frm", "Seriales", SerialWindowKind::hasNoQuantity,
-                                                 "DatosSeriesInventario_Frm", "Indique el serial incial.");
+                                                 "DatosSeriesInventario_Frm", "Indique el serial inicial.");
 constexpr SerialWindowKind ofStoredProduct = window("Seriales_Frm", "Seriales", SerialWindowKind::hasNoQuantity,
-                                                    "DatosSeriesInventarioR_Frm", "Indique el serial incial.");
+                                                    "DatosSeriesInventarioR_Frm", "Indique el serial inicial.");
 
 const LineSerials& serialsOf(const StockKind& kind) {
     if (kind.transfers()) return ofTransfer;

@@ -144,7 +144,7 @@ bool StockWindow::pickWarehouse(Warehouse& warehouse) {
     warehouse.alm = chosen;
     if (!transfers()) return true;
     if (first_.code == second_.code) {
-        w_.passes({"No puede generar una operación de traslado o traspasos dentro del mismo almacén.", second_.code});
+        w_.passes({"No puede generar una operación de traslado o traspaso dentro del mismo almacén.", second_.code});
     } else if (second_.code.empty()) {
         const UnknownCode noneTyped;
         pickWarehouse(second_);

@@ -65,7 +65,7 @@ class Vademecum {
     std::int32_t tab_ = 0;
     std::array<std::string, tabs.size()> chosen_;  // the value of each tab
     qv::Text<60> sought_;
-    Window w_{"Vademencum", "Vademecum_Medico_Brw"};
+    Window w_{"Vademecum", "Vademecum_Medico_Brw"};
     List *generalRows_ = nullptr, *ownRows_ = nullptr;
 };
 

@@ -249,7 +249,7 @@ void InvoiceRowsPage::save() {
     for (const Row& row : rows_) values.push_back({invoiceSection, row.key, row.value.read().asText()});
     saveStationValues(values);
     for (const Row& row : rows_) row.value.write("");
-    message("LOs valores han sido guardados", Icon::info, "Información");
+    message("Los valores han sido guardados", Icon::info, "Información");
 }
 
 }  // namespace shop::mainprog

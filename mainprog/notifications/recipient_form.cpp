@@ -187,7 +187,7 @@ std::string ensureProfile(const SecUsuNotify& secn, const std::string& action) {
 
 void RecipientForm::registerUser() {
     if (secn_.nroregistro) return refuseOnList("El usuario seleccionado ya se encuentra registrado.");
-    if (!ensureService("Velto Vigral sin incio de sesión")) return;
+    if (!ensureService("Velto Vigral sin inicio de sesión")) return;
     const std::string profile = ensureProfile(secn_, "registrar");
     if (profile.empty()) return;
     if (const int status = notifications::addUser(secn_, profile))

@@ -18,7 +18,7 @@ bool removeFromService(const SecUsuNotify& secn, const ParameML& par) {
         return true;
     }
     if (!notifications::hasSession()) {
-        message("Velto Vigral sin incio de sesión, no se pude proceder a eliminar el destinatario", Icon::error);
+        message("Velto Vigral sin inicio de sesión, no se puede proceder a eliminar el destinatario", Icon::error);
         return false;
     }
     if (!secn.nroregistro) {

@@ -78,7 +78,7 @@ TEST_P(Editors, TheAutomaticAddSellsTheLabelsQuantityButNotWhatWasSearched) {
         u.click("Buscar");
         u.doubleClick(bread);
         u.press(key::Enter);
-        told(u, "Cantidad no puede se cero (0).");
+        told(u, "Cantidad no puede ser cero (0).");
         u.press(key::Esc);
         EXPECT_EQ(u.rows(), 3);
         EXPECT_EQ(u.value("Monto productos:"), "45.00");

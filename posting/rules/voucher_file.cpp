@@ -10,7 +10,7 @@ namespace shop::posting {
 
 namespace {
 
-constexpr auto notCopied = "Error: en copiando archivo txt en datos de contabilidad Error: ";
+constexpr auto notCopied = "Error copiando archivo txt en datos de contabilidad Error: ";
 
 /** Puts these words before the reason of a failure. */
 template <class Work>

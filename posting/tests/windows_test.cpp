@@ -70,7 +70,7 @@ TEST_P(Windows, ParametersCheckTheFoldersAndLeaveTheCounters) {
              u.press(key::F2);
              EXPECT_EQ(u.title(), "Seleccione un Directorio");
              u.click("Salir");
-             EXPECT_EQ(u.value("Ruta de las datos de contabilidad:"), folder);
+             EXPECT_EQ(u.value("Ruta de los datos de contabilidad:"), folder);
              u.type("\n \n1.1.03\n");
              u.screen(1024, 768);
              u.shot("posting-parameters.png");
@@ -205,7 +205,7 @@ TEST_P(Windows, NothingIsReplacedOrDeliveredWrongWithoutAsking) {
             u.press(delivered ? key::Alt + 'S' : key::Enter);
         }
         told(u, "Ya existe el archivo Contab32026.Txt", "Sí");
-        told(u, "Datos del Archivo de Consolidación de errados.");
+        told(u, "Datos del Archivo de Consolidación errados.");
     });
     EXPECT_EQ(books.read(books.file()).entries.size(), 2u);
 }

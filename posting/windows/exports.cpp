@@ -36,7 +36,7 @@ bool generate(const ExportRequest& request) {
         return false;
     }
     const std::filesystem::path file = exportFile(request.kind);
-    message("Se ha generado en archivo de texto de nombre " + host::fromPath(file.filename()) + ", en la ruta " +
+    message("Se ha generado el archivo de texto de nombre " + host::fromPath(file.filename()) + ", en la ruta " +
                 host::fromPath(file.parent_path()),
             Icon::done, "Mensaje al usuario");
     return true;

@@ -51,7 +51,7 @@ void ParametersWindow::addGeneralPage() {
     w_.entry("Nombre Empresa:", par_.nombre, "s100").wide();
     Control& programs = folderEntry("Ruta de los programas de contabilidad :", Folder::programs);
     programs.on(key::Up, [this] { w_.close(); }).on(key::Esc, [this] { w_.close(); });
-    Control& data = folderEntry("Ruta de las datos de contabilidad:", Folder::data);
+    Control& data = folderEntry("Ruta de los datos de contabilidad:", Folder::data);
     demand(data, programs, par_.rutacontab, "No ha indicado la ruta de los programas de contabilidad Velto");
     w_.group();
     Control& receivables = w_.check("¿Usa cuentas por cobrar general?", par_.usacxcgen);

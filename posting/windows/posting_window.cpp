@@ -200,7 +200,7 @@ bool PASARCONSOLIDAR_SRC(const PostingRequest& request) {
         answer = accountingProduct().transfer(request.dataFolder, voucherFileName(request.from));
     }
     if (answer == AccountingProduct::wrongData)
-        message("Datos del Archivo de Consolidación de errados. El proceso se cancelará.", Icon::error);
+        message("Datos del Archivo de Consolidación errados. El proceso se cancelará.", Icon::error);
     else if (answer == AccountingProduct::missingFile)
         message("Archivo no Existe. El proceso se cancelará.", Icon::error);
     else

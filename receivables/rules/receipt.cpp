@@ -193,7 +193,7 @@ CpdocuML ReceiptRows::withheldNote(const CpdocuML& document, const WithheldNote&
 }
 
 void ReceiptRows::writeDeductions(const CpdocuML& document) {
-    const std::string noteFailed = "Error agregando nota de crédito retención sober " + glo->idimpuesto + "|Error: ";
+    const std::string noteFailed = "Error agregando nota de crédito retención sobre " + glo->idimpuesto + "|Error: ";
     if (less_.advance)
         writer_.add(row(document, SettledBy::advance, less_.advance), "Creando el pago por anticipo. Error: ");
     if (less_.incomeTax) writer_.add(incomeTaxNote(document), "Creando la retención del impuesto del pago. Error: ");

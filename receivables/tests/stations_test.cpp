@@ -122,7 +122,7 @@ TEST_P(Stations, AFailedStepIsNamedAndALostAnswerSavesOnce) {
     stores.business = &line;
     SaveAttempt attempt;
     const char* const told[] = {"Creando el pago . Error: ", "Creando el pago por anticipo", "Creando la retención",
-                                "retención sober IVA"};
+                                "retención sobre IVA"};
     for (int row = 0; row < 4; ++row) {
         line.failing = "INSERT INTO \"DCHEADER\"";
         line.passes = row;

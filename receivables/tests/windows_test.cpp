@@ -471,7 +471,7 @@ TEST_P(Clerk, IssuesBillsFinancesAnInvoiceAndCollectsABill) {
     inAccount([](User& u) {
         u.press(key::Alt + 'G');
         u.type("2\nCuotas\n\n30\n\n1000\n");
-        told(u, "EL monto total de giros o letras de cambio excedo del límite de crédito");
+        told(u, "El monto total de giros o letras de cambio excede del límite de crédito");
         u.type("\n\n400\n");
         u.shot("cxc-giros.png");
         u.press(key::Esc);
@@ -480,7 +480,7 @@ TEST_P(Clerk, IssuesBillsFinancesAnInvoiceAndCollectsABill) {
         EXPECT_EQ(u.focus(), "Cobrador:");
         u.type("\n\n\n");
         told(u, "Desea actualizar la información existente.", "Sí");
-        EXPECT_EQ(u.focus(), "Nro. Ltras de cambio:");
+        EXPECT_EQ(u.focus(), "Nro. Letras de cambio:");
         u.press(key::Alt + 'N');
         u.type("\n\n\n");
         u.press(key::Alt + 'I');

@@ -11,7 +11,7 @@ namespace shop::receivables {
 namespace {
 
 constexpr sales::BillsUse issuing{
-    .countCaption = "Nro. Ltras de cambio:",
+    .countCaption = "Nro. Letras de cambio:",
     .issuedCaption = "Fec. Emis/exped:",
     .adjusted = "El monto total de los giros o letras de cambio es diferente al monto inicial. El mismo será ajustado",
     .typedAmount = true,
@@ -70,7 +70,7 @@ void BillsPage::enter() {
 void BillsPage::warnAboveLimit() const {
     const ProCliML& pro = window_.customer;
     if (pro.percredito && pro.limitecre && bills_.total() > pro.limitecre)
-        message("EL monto total de giros o letras de cambio excedo del límite de crédito");
+        message("El monto total de giros o letras de cambio excede del límite de crédito");
 }
 
 void BillsPage::issue() {

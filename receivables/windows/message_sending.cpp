@@ -185,7 +185,7 @@ void SMS_Clientes_Libre() {
     MessageMarks messages;
     messages.namesReceiver = true;
     messages.compose = [&](std::int64_t customer) { return freeMessage(customer, text.str()); };
-    Browse w("Clientes par envío SMS", Request::View, pro, ProCliML::keypro01);
+    Browse w("Clientes para envío SMS", Request::View, pro, ProCliML::keypro01);
     w.rows.column("Código", pro.codigo, "s15");
     w.rows.column("Nombre", pro.nombre, "s60").only(pro.tipreg, docSide::customer).rows(9).marks(messages.marks);
     w.rows.where("móvil", "PRO:CODIGO <> '" + std::string(reservedCustomer) + "' and PRO:NUMERO_MOVIL <> ''");
@@ -203,8 +203,7 @@ void SMS_Clientes_Libre() {
         if (MessageMarks::confirm("Desea desmarcar todos los clientes?.")) messages.marks.clear();
     };
     const auto send = [&] {
-        if (text.empty())
-            return message("No indicó ningún mensaje para enviar..", Icon::warning, "Mensaje al usuarios");
+        if (text.empty()) return message("No indicó ningún mensaje para enviar..", Icon::warning, "Mensaje al usuario");
         messages.send();
     };
     w.command("&Marcar todos", markAll).accepted(backToRows);

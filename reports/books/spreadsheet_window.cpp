@@ -37,7 +37,7 @@ qv::Verdict checkDates(DateRange days, SpreadsheetWindow::Dates need) {
     if (need == SpreadsheetWindow::unused) return {};
     if (!days.from) return "No ha indicado la fecha inicial del proceso.";
     if (!days.to) return "No ha indicado la fecha final del proceso.";
-    if (need == SpreadsheetWindow::inOrder && days.to < days.from) return "las fecha indicadas son erroneas.";
+    if (need == SpreadsheetWindow::inOrder && days.to < days.from) return "Las fechas indicadas son erróneas.";
     return {};
 }
 

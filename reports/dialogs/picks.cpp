@@ -227,7 +227,7 @@ const PickList* pickList(std::string_view name) {
                              {{"Descripción", "NOMBRE"}}, "NOMBRE", "", plain, nullptr, nullptr, "Beneficiario"}),
         over<TipTran>({"SelecTIPTRAN", "Seleccionar tipo de transacción", "Seleccionar Tipo de Transacción", "TIPTRAN",
                        11, {{"Código", "TIPTRAN"}, {"Descripción", "NOMBRE"}}, "", "", plain, kindsOfDocument}),
-        over<SecUsuML>({"SelecCajero", "Seleccionar cajero", "Ususarios Disponibles", "CODUSER", 10,
+        over<SecUsuML>({"SelecCajero", "Seleccionar cajero", "Usuarios Disponibles", "CODUSER", 10,
                         {{"Usuario", "CODUSER"}, {"Nombre", "DESCRIP"}}, "", "", plain, cashiers}),
         over<SERBaremosA>({"SelectBaremo_Brw", "Seleccionar baremo", "Baremos disponibles", "NOMBREBAREMO", 40,
                            {{"Nombre", "NOMBREBAREMO"}}}),

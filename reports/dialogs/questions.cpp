@@ -230,7 +230,7 @@ class Asking {
 
 /** Makes the invoices of the range the run's own condition. Nothing is copied, so nothing is left for the next run. */
 bool selectInvoiceBatch(ReportRun& run, bool everyone) {
-    if (!ui::ask("Está Ud. seguro de imprimir el lote de facturas correpondiente a los parametros indicados.", false,
+    if (!ui::ask("Está Ud. seguro de imprimir el lote de facturas correspondiente a los parámetros indicados.", false,
                  "Mensaje de Confirmación"))
         return false;
     std::string condition = "CPT:TIPTRAN = 'FAC' and CPT:TIPREG = 1";
@@ -388,7 +388,7 @@ const Questions* questionsOf(std::string_view name) {
          {{entry, "Fecha 1:", "GLO:TIPOFECHADESDE", "date", "d06b", true, "Tipo de dato Fecha desde"},
           {entry, "Fecha 2:", "GLO:TIPOFECHAHASTA", "date", "d06b", true, "Tipo de dato fecha hasta"},
           {entry, "Cadena 1:", "GLO:TIPOSTRINGDESDE", "text 60", "s60", true, "Tipo de dato String desde"},
-          {entry, "Cadena 2:", "GLO:TIPOSTRINGHASTA", "text 60", "s60", true, "Tiop de Dato String hasta"},
+          {entry, "Cadena 2:", "GLO:TIPOSTRINGHASTA", "text 60", "s60", true, "Tipo de Dato String hasta"},
           {entry, "Número 1:", "GLO:TIPONUMERODESDE", "dec 17.2", "n-23.2b", true, "Tipo de Dato Númerico desde"},
           {entry, "Número 2:", "GLO:TIPONUMEROHASTA", "dec 17.2", "n-23.2b", true, "Tipo de Dato Númerico hasta"},
           {yesNo, "Opción", "GLO:TIPOLOGICO", "text 2", "", true},
@@ -397,7 +397,7 @@ const Questions* questionsOf(std::string_view name) {
          {{entry, "Usuario:", "LOC:USUARIO", "text 10", "s10"}}, Questions::value},
         {"Clase", "Indicar Clase", "Indique la Clase",
          {{entry, "Clase:", "LOC:CLASE", "text 10", "s10", false, "Indique la clase."}}, Questions::datedValue},
-        {"CodigoPostal", "Indicar código postal", "Indique la Código postal",
+        {"CodigoPostal", "Indicar código postal", "Indique el Código postal",
          {{entry, "Código postal:", "LOC:POSTAL", "text 20", "s20"}}, Questions::value},
         {"Pidecadena", "Pide cadena de caracteres", "Indique la cadena",
          {{entry, "Valor:", "LOC:CADENA", "text 40", "s40"}}, Questions::datedValue},

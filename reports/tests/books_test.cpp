@@ -432,7 +432,7 @@ TEST_P(BookWindows, TheSpreadsheetWindowsKeepTheirDatesAndTellWhereTheFileIs) {
                  retype(u, "Fecha Hasta:", "");
                  refused(u, "No ha indicado la fecha final del proceso.", "Fecha Hasta:");
                  u.type("31/05/2024");
-                 refused(u, "las fecha indicadas son erroneas.", "Fecha Desde:");
+                 refused(u, "Las fechas indicadas son erróneas.", "Fecha Desde:");
                  retype(u, "Fecha Desde:", "01/05/2024");
                  u.press(ui::key::Alt + 'A');
                  EXPECT_TRUE(u.message().starts_with("No se puede escribir en la carpeta")) << u.message();

@@ -26,7 +26,7 @@ qv::Verdict checkProviders(const Draft& draft) {
     auto products = lineStore::products(unserved);
     for (const Line* line : unserved)
         if (products[line->det.codpro.str()].usaservidor)
-            return "Existen servicios a los cuales no se le a asignado el médico (servidor).|Modifique el renglón " +
+            return "Existen servicios a los cuales no se les ha asignado el médico (servidor).|Modifique el renglón " +
                    line->det.codpro.str() + ", " + line->det.descrip1.str();
     return {};
 }
@@ -53,7 +53,7 @@ qv::Verdict checkAmountFits(const DetMovML& det, const Money& documentTotal) {
 }
 
 QuantityVerdict checkQuantity(const DetMovML& det, const InventML& inv, const QuantityRules& rules) {
-    if (!det.cantidad) return {"Cantidad no puede se cero (0)."};
+    if (!det.cantidad) return {"Cantidad no puede ser cero (0)."};
     if (det.cantidad < 0) return {"La cantidad no puede ser negativa."};
     if (qv::Verdict size = checkAmountFits(det, rules.documentTotal); size.refused()) return {size};
     if (rules.phoneLine && det.cantidad != 1) return {"La cantidad válida para venta con línea es de uno (1).", 1};
@@ -61,7 +61,7 @@ QuantityVerdict checkQuantity(const DetMovML& det, const InventML& inv, const Qu
         return {"La cantidad para productos compuestos es 1 ."};
     if (det.tipodet == fromNote && det.cantidad > rules.before)
         return {
-            "Este producto fué tomado de una nota de entega.|La cantidad modificada no puede ser mayor a la cantidad "
+            "Este producto fue tomado de una nota de entrega.|La cantidad modificada no puede ser mayor a la cantidad "
             "entregada.",
             rules.before};
     return {};
@@ -105,7 +105,7 @@ qv::Verdict checkLinesComplete(const Draft& draft) {
     const SaleKindTraits& kind = kindOf(draft.kind);
     if (kind.needsSerials() && draft.totals().missingSerials) return serialsMissing;
     if (kind.complete && draft.totals().missingPrices)
-        return "Existen productos a los cuales no se le han asignado precio.";
+        return "Existen productos a los cuales no se les ha asignado precio.";
     if (draft.rules.server == SaleRules::Server::required) return checkProviders(draft);
     return {};
 }

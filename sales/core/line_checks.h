@@ -54,7 +54,7 @@ qv::Verdict checkStock(SaleKind kind, const DetMovML& det, const InventML& inv, 
 qv::Verdict checkLineLimit(const Draft& draft, int more, const SellerLimits& limits);
 /** The refusal of a document whose goods lack serials, with the way to give them. */
 inline constexpr const char* serialsMissing =
-    "Existen productos a los cuales no se le han asignados los seriales.|"
+    "Existen productos a los cuales no se les han asignado los seriales.|"
     "Marque su renglón, pulse «Modificar» y luego Enter.";
 /** Refuses to hand over goods that still lack their serials or their price. */
 qv::Verdict checkLinesComplete(const Draft& draft);

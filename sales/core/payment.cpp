@@ -221,7 +221,7 @@ qv::Complaint Payment::checkParts() {
     return qv::firstFailed({
         {cpd.montoret && cpd.codret.empty(), "No ha indicado el tipo de retención.", cpd.codret},
         {cpd.montoche && cpd.numche.empty(), "No ha indicado el número del cheque.", cpd.numche},
-        {cpd.montoche && cpd.codbanco.empty(), "No ha indicado el banco al que pertenece al cheque.", cpd.codbanco},
+        {cpd.montoche && cpd.codbanco.empty(), "No ha indicado el banco al que pertenece el cheque.", cpd.codbanco},
         {cpd.montotar && cpd.numtar.empty(), "No ha indicado el número de la tarjeta.", cpd.numtar},
         {cpd.montotar && cpd.codtar.empty(), "Debe indicar el tipo de tarjeta.", cpd.codtar},
         {cpd.giros && !cpd.montogiros, "No ha indicado el monto del financiamiento.", cpd.montogiros},

@@ -78,7 +78,7 @@ std::optional<SavedSale> openQuestion(const Sources& sources) {
     if (sources.orders() == Consume::ask)
         return question(
             SavedSale::aboutOrders,
-            "¿Desea Ud. eliminar (Consumir) el(los) pedidos(s) origen?|De no hacerlo deberá ajustar "
+            "¿Desea Ud. eliminar (Consumir) el(los) pedido(s) origen?|De no hacerlo deberá ajustar "
             "posteriormente la cantidad comprometida|de cada uno de los productos presentes en el pedido de "
             "origen.");
     if (sources.quotes() == Consume::ask)
@@ -186,7 +186,7 @@ qv::Verdict Saving::checkComplete() const {
     if (kind_.needsSerials() && totals.missingSerials) return serialsMissing;
     if (const std::string serial = repeatedSerial(draft_.lines()); !serial.empty())
         return "El serial " + serial + " está más de una vez en el documento.";
-    if (kind_.complete && totals.missingPrices) return "Existen productos a los cuales no se le han asignado precio.";
+    if (kind_.complete && totals.missingPrices) return "Existen productos a los cuales no se les ha asignado precio.";
     if (draft_.returnsSource()) return checkReturn();
     if (!draft_.rules.kits && std::ranges::any_of(draft_.lines(), [](const Line& l) { return !l.parts.empty(); }))
         return "Aquí no se admiten productos compuestos.";
@@ -512,7 +512,7 @@ qv::Verdict checkHolding(const Draft& draft) {
     if (totals.fromNotes) return "Existen productos provenientes de Notas de Entrega no se puede guardar.";
     if (totals.missingSerials) return serialsMissing;
     if (totals.missingPrices)
-        return "Existen productos provenientes de un pedido a los cuales no se le han asignado los datos.";
+        return "Existen productos provenientes de un pedido a los cuales no se les han asignado los datos.";
     return totals.gross > 0 ? "" : "Una factura sin monto no se guarda en espera.";
 }
 

@@ -38,7 +38,7 @@ class Resending {
     /** Asks whether to send a document again. `impossible` tells why a Yes could not be followed. */
     void offer(const std::string& control, const std::string& what, const char* impossible = nullptr) {
         if (!offered_.insert(control).second || stopped_) return;
-        const std::string question = " no se ha sincronizado correctamente con el servidor, |¿Desea enviarla denuevo?";
+        const std::string question = " no se ha sincronizado correctamente con el servidor, |¿Desea enviarla de nuevo?";
         if (!ask(what + question + whose(control), true, "Mensaje de Confirmación")) return;
         if (impossible) return message(impossible, Icon::info, "Error de sincronización");
         const Issued issued = issue(control, way_);

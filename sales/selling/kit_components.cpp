@@ -159,7 +159,7 @@ const char* PartsWindow::whatIsMissing() const {
         return std::ranges::any_of(rows_, [state](const DetMovML& det) { return lacks(det, state); });
     };
     if (!kindOf(draft_.kind).complete) return nullptr;
-    if (any(withoutSerials)) return "Existen productos a los cuales no se le han asignados los seriales.";
+    if (any(withoutSerials)) return "Existen productos a los cuales no se les han asignado los seriales.";
     return any(withoutPrice) ? "Existen productos sin precio." : nullptr;
 }
 

@@ -74,7 +74,7 @@ void CustomerChange::addBuyer() {
         w_.entry(glo->idfiscal.str() + ":", typed_.rif)
             .showIf(asked)
             .tip("Indique el identificador fiscal")
-            .needed("No se ha indicado el indentificador fiscal.");
+            .needed("No se ha indicado el identificador fiscal.");
     w_.entry("Dirección:", typed_.direccion).showIf(asked).tip("Indique la dirección del cliente eventual");
 }
 

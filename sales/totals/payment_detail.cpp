@@ -188,7 +188,7 @@ qv::Verdict PaymentDetail::checkFinanced() const {
     const Number rest = payment_.rest(Payment::financed);
     if (cpd_.montogiros <= 0) return "No ha indicado el monto del financiamiento.";
     if (cpd_.montogiros > rest) return "Monto de financiamiento no puede ser mayor que el saldo del pago.";
-    return cpd_.montogiros < rest ? "El pago fué mal distribuido, verifique." : "";
+    return cpd_.montogiros < rest ? "El pago fue mal distribuido, verifique." : "";
 }
 
 void PaymentDetail::financedTyped() {

@@ -148,7 +148,7 @@ void PatientFields::sellerIsSpecialist() {
     Servidores seller;
     seller.codser = cpd_.codven;
     if (qv::get(seller)) return;
-    message("El facturador no se encuentra en el archivo de especialiasta.", Icon::error);
+    message("El facturador no se encuentra en el archivo de especialistas.", Icon::error);
     w_.focus(*specialistField_);
 }
 

@@ -171,7 +171,7 @@ bool SaleWindow::ensureCustomerNamed() {
         Stop stop;
         const char* missing;
     } needed[] = {{name, "No se ha indicado el nombre del cliente."},
-                  {taxId, "No se ha indicado el indentificador fiscal."},
+                  {taxId, "No se ha indicado el identificador fiscal."},
                   {address, "No se ha indicado la dirección fiscal."}};
     asksData_ = isOccasional(draft_.pro);
     for (const auto& need : needed) {

@@ -135,7 +135,7 @@ void SaleWindow::addTests() {
     if (!ensureHeader()) return;
     stayOnList();
     SeleccionarExamenes(draft_, [this](std::vector<std::string> codes) {
-        if (!ask("Desea incluir en esta factura los elementos seleccionanos.", true)) return true;
+        if (!ask("Desea incluir en esta factura los elementos seleccionados.", true)) return true;
         if (!passes(addLabTests(draft_, std::move(codes), SellerLimits::now(draft_.rules)))) return false;
         showLines(-1);
         return true;

@@ -120,7 +120,7 @@ bool SaleWindow::mayPass(Stop which) {
         case name:
             return filled("No se permite el nombre del cliente en blanco.");
         case taxId:
-            return filled("No se ha indicado el indentificador fiscal.");
+            return filled("No se ha indicado el identificador fiscal.");
         case address:
             return filled("No se ha indicado la dirección fiscal.");
         case seller:

@@ -10,7 +10,7 @@ namespace shop {
 
 TEST(Texts, AFailureIsToldInTheUsersWords) {
     const qv::DbError duplicate(qv::Fail::duplicate, "Ya existe", "UNIQUE constraint failed: CFZONA.CODZON");
-    EXPECT_EQ(texts::failure("Agregando zona", duplicate), "Agregando zona. Error: Cracion de claves duplicadas");
+    EXPECT_EQ(texts::failure("Agregando zona", duplicate), "Agregando zona. Error: Creación de claves duplicadas");
     EXPECT_NE(host::readFile(host::configFolder() / "Quorvis.log")->find("CFZONA.CODZON"), std::string::npos);
     const qv::DbError lost(qv::Fail::lost, "Se perdió la conexión. Revise la red.");
     EXPECT_EQ(texts::reason(lost), "Se perdió la conexión. Revise la red.");

@@ -232,7 +232,7 @@ TEST_P(ProductWindowsOn, ShowPricesLimitsAndParts) {
              u.rightClick("T1"), u.click("Ver Foto"), u.press(key::BackTab);
              u.rightClick("T1"), u.click("Ver Seriales"), u.press(key::Esc);
              u.click("Salir");
-             EXPECT_EQ(u.message(), "Existen productos a los cuales no se le han asignados los seriales.");
+             EXPECT_EQ(u.message(), "Existen productos a los cuales no se les han asignado los seriales.");
              u.answer("Aceptar");
          });
 }

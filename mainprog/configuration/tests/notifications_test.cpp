@@ -218,8 +218,9 @@ TEST_P(Recipients, TheServiceIsAskedBeforeOneIsRemoved) {
         return recipient().rid == 0;
     };
     dct->tokenveltovigral = "0";
-    EXPECT_FALSE(remove(
-        [](User& u) { told(u, "Velto Vigral sin incio de sesión, no se pude proceder a eliminar el destinatario"); }));
+    EXPECT_FALSE(remove([](User& u) {
+        told(u, "Velto Vigral sin inicio de sesión, no se puede proceder a eliminar el destinatario");
+    }));
     dct->tokenveltovigral = "T-1";
     status = 9;
     EXPECT_FALSE(remove([](User& u) {

@@ -269,7 +269,7 @@ TEST_P(StationWindow, TheRowsOfTheInvoiceServiceAreSavedByTheirOwnButton) {
         u.press(key::Space);
         enter(u, "Ficha:", "abc");
         u.click("Guardar");
-        told(u, "LOs valores han sido guardados");
+        told(u, "Los valores han sido guardados");
         EXPECT_EQ(u.value("Usuario:"), "");
         u.click("Cancelar");
     });

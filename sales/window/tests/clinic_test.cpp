@@ -208,9 +208,9 @@ TEST_P(Clinic, ThePatientChangesOnlyWithHisNumber) {
         EXPECT_EQ(u.focus() + u.value("Historia:"), "Historia:");
         u.press(key::F4), u.type("\nA mano\n\n\n\n");
         u.press(key::F4);
-        told(u, "El facturador no se encuentra en el archivo de especialiasta.");
+        told(u, "El facturador no se encuentra en el archivo de especialistas.");
         u.type("X\n");
-        ASSERT_EQ(u.title(), "Especialiastas");
+        ASSERT_EQ(u.title(), "Especialistas");
         u.press(key::Enter);
         u.press(key::Alt + 'H'), u.type("\n");
         EXPECT_EQ(u.value("Historia:") + " " + u.value("Especialista:"), "J-1 M1");
@@ -226,7 +226,7 @@ TEST_P(Clinic, ATestWaitsForItsSpecialistAndAnInvoiceIsSavedWithoutFormat) {
         u.type("C1\n"), u.press(key::Up);
         u.click("Plantilla"), u.press(key::Space), u.click("Cerrar"), u.answer("Sí");
         u.press(key::Esc);
-        told(u, "Existen servicios a los cuales no se le a asignado el médico (servidor).|Modifique el renglón T1, " +
+        told(u, "Existen servicios a los cuales no se les ha asignado el médico (servidor).|Modifique el renglón T1, " +
                     stored("T1").descrip1.str());
         u.press(key::Enter);
         for (int i = 0; i < 6 && u.title() != "Datos de servidor"; ++i) u.type("\n");

@@ -81,7 +81,7 @@ TEST_P(Counter, AnUnknownNameSellsNothingElse) {
     const Sold sold = sell([](User& u) {
         u.click("Descripción:");
         u.type("Bolsa\n\n");
-        EXPECT_EQ(u.title(), "Productos y servicios disponible") << "the nearest name is another product's";
+        EXPECT_EQ(u.title(), "Productos y servicios disponibles") << "the nearest name is another product's";
         u.press(key::Esc);
         u.click("Descripción:");
         u.type("cafe\n\n\n");  // its name, without the accent

@@ -293,7 +293,7 @@ TEST_P(Documents, AClaimBringsItsRepairOrderAndWhatItLacksIsCompleted) {
         told(u, serialsMissing);
         u.type("RADIO\n\nR-1\n\n");  // found by its code, changed: quantity, serial, price
         u.press(key::Esc);
-        told(u, "Existen productos a los cuales no se le han asignado precio.");
+        told(u, "Existen productos a los cuales no se les ha asignado precio.");
         u.press(key::End);
         u.type("\n\n");
         told(u, "Advertencia : Este producto no posee precio.");

@@ -96,7 +96,7 @@ TEST_P(Lines, AKitIsNotSoldWithoutTheSerialsOfItsParts) {
                   u.type("KIT\n\n");
                   EXPECT_EQ(u.title(), "Componentes de un compuesto");
                   u.press(key::Esc);
-                  told(u, "Existen productos a los cuales no se le han asignados los seriales.");
+                  told(u, "Existen productos a los cuales no se les han asignado los seriales.");
                   u.click("Modificar");
                   u.click("Aceptar");
                   EXPECT_EQ(u.title(), "Seriales");

@@ -209,7 +209,7 @@ TEST_P(Forms, SerialsAreGeneratedFromStockAndCorrected) {
         told(u, "No se acepta la cantidad en cero (0).");
         u.type("5\n\n");
         told(u, "¿ Desea Ud. generar la serie según los datos indicados ?", "Sí");
-        told(u, "La generación automática de seriales,|a detectado seriales, que no existen en el inventario.");
+        told(u, "La generación automática de seriales,|ha detectado seriales, que no existen en el inventario.");
         EXPECT_EQ(u.lines(), (std::vector<std::string>{"A0098", "A0100"}));
         u.press(key::Esc);
         u.answer("Aceptar");  // two of three
