@@ -211,11 +211,12 @@ int choose(Label text, Label buttons, int standard, Icon icon, Label title) {
     return runBox(w, text, buttons, standard, static_cast<int>(parted(buttons).size()));
 }
 
-bool askInHaste(Label question, Haste haste) {
+bool askInHaste(Label question, Answers answers) {
+    constexpr int second = 1000;
     Window w(usualTitle(Icon::question), "");
     w.state().icon = Icon::question;
-    w.state().noEnter = haste.noEnter;
-    return runBox(w, question, "&Sí|&No", 1, haste.escape) == 1;
+    noEnterAtFirst(w, second);
+    return runBox(w, question, "&Sí|&No", answers.enter, answers.escape) == 1;
 }
 
 void message(Label text, Icon icon, Label title) { choose(text, "&Aceptar", 1, icon, title); }

@@ -38,6 +38,8 @@ Control& pickInside(Control& field, Label icon) {
 
 void beep() { QApplication::beep(); }
 
+void noEnterAtFirst(Window& window, int milliseconds) { window.state().noEnter = milliseconds; }
+
 void dock(Window& window) { window.state().docked = true; }
 
 void onMainBelow(Window& docked, Hook<void()> handler) { docked.state().mainBelow = std::move(handler); }

@@ -27,13 +27,15 @@ Control& pickInside(Control& field, Label icon);
 
 void beep();
 
-/** How a question takes keys that may have been meant for another window. */
-struct Haste {
-    int escape = 2;   // the number of the button that Esc stands for
-    int noEnter = 0;  // milliseconds from its opening in which Enter only beeps
+/** Enter only beeps in this window's first milliseconds, since it was pressed for the window before. */
+void noEnterAtFirst(Window& window, int milliseconds);
+
+/** The numbers of the buttons that Enter and Esc stand for: 1 is "Sí", 2 is "No". */
+struct Answers {
+    int enter = 1, escape = 2;
 };
-/** Asks like ask(), with "Sí" as the default answer. */
-bool askInHaste(Label question, Haste haste);
+/** Asks like ask(), where the user may be pressing keys for another window: in its first second it takes no Enter. */
+bool askInHaste(Label question, Answers answers = {});
 
 /**
  * A form that feeds the list of the window below: it stands at the foot of the screen and dims nothing, and that list

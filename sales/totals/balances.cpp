@@ -1,6 +1,7 @@
 #include "data/company/session.h"
 #include "data/money.h"
 #include "runtime/store/records.h"
+#include "runtime/windows/window_options.h"
 #include "sales/core/customer.h"
 #include "sales/totals/shared_fields.h"
 
@@ -74,7 +75,9 @@ void Limite(ProCliML pro, Money transaction) {
 }
 
 void MuestraResumen(SavedSale sale) {
+    constexpr int glance = 500;  // milliseconds
     Window w("Resumen");
+    if (sale.change > 0) noEnterAtFirst(w, glance);  // the cashier has to see what he gives back
     w.group("Factura " + sale.number);
     w.total("Total:", sale.total, money).size(240);
     w.total("Pagado:", sale.paid, money);

@@ -10,9 +10,12 @@ namespace {
 using Consume = SaleAnswers::Consume;
 using Save = SavedSale (*)(Draft&, const SaleAnswers&);
 
-/** Asks the question of a save and notes the answer. False: the cashier prefers not to save. */
+/**
+ * Asks the question of a save and notes the answer. An Enter that was meant for the summary after it is none. False: the
+ * cashier prefers not to save.
+ */
 bool answer(const SavedSale& sale, SaleAnswers& answers) {
-    const bool yes = ask(sale.question);
+    const bool yes = askInHaste(sale.question, {.enter = 2});
     switch (sale.ask) {
         case SavedSale::aboutOrders:
             answers.orders = yes ? Consume::consume : Consume::keep;
@@ -53,8 +56,7 @@ SavedSale holdAsking(Draft& draft) {
         return {};
     }
     // The keys that finish a sale lead here when one Esc was too many. Its Enter must not put the sale away.
-    constexpr int second = 1000;
-    if (!askInHaste("¿Desea guardar como factura en espera?", {.noEnter = second})) return {};
+    if (!askInHaste("¿Desea guardar como factura en espera?")) return {};
     return persist(draft, holdSale);
 }
 

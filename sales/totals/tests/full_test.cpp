@@ -3,6 +3,7 @@
 
 #include "data/tables/operaciones.h"
 #include "runtime/store/sql.h"
+#include "sales/core/copy.h"
 #include "sales/totals/tests/paying.h"
 
 using namespace ui;
@@ -240,6 +241,43 @@ TEST_P(FullTotals, AnInvoiceIsPutAside) {
     });
     EXPECT_TRUE(end.sale.held);
     EXPECT_EQ(saved({"TIPTRAN", "NUMREF"}), "FACxESP 000008");
+}
+
+TEST_P(FullTotals, AnEnterForTheSummaryAnswersNoQuestionBeforeIt) {
+    Draft order(SaleKind::order, rules());
+    write(order);
+    const SavedSale ordered = saveSale(order);
+    ASSERT_TRUE(ordered) << ordered.refused;
+    CpdocuML source;
+    source.control = ordered.control;
+    ASSERT_TRUE(qv::get(source));
+    copyDocument(draft, source, Source::order, false);
+    brief([](User& u) {
+        while (u.focus() != "Grabar") u.type("\n");
+        u.burst("\n\n", 300);
+        EXPECT_TRUE(has(u.message(), "eliminar (Consumir)"));
+        u.type("s");
+    });
+    EXPECT_TRUE(end);
+    EXPECT_FALSE(qv::get(source)) << "the order is used up";
+}
+
+TEST_P(FullTotals, TheSummaryStaysUntilTheChangeWasSeen) {
+    SavedSale sale;
+    for (const int change : {0, 8}) {
+        sale.change = change;
+        play(
+            [&] {
+                message("Impreso");
+                MuestraResumen(sale);
+            },
+            [&](User& u) {
+                u.burst("\n\n", 100);
+                if (!change) return;
+                EXPECT_EQ(u.title(), "Resumen");
+                u.type("\n");
+            });
+    }
 }
 
 TEST_P(FullTotals, AFullCounterIsToldOnceAndWhatWasTypedStays) {

@@ -31,7 +31,8 @@ TEST_P(Sales, ABarcodeScannedWhilePayingIsNoAmountAndGoesToWhomTheCashierSays) {
              u.press(key::Esc);
              u.burst("7591000000017\n");
              EXPECT_EQ(u.value("Monto pagado:"), "11.60");
-             payCash(u);
+             while (u.focus() != "Grabar") u.type("\n");
+             u.burst("\n\n", 300);  // the second Enter was meant for what follows the sale
              told(u, "Se leyó 1 producto durante el cobro. ¿Es de este cliente?", "No");
              EXPECT_EQ(u.value("Descripción:"), "Producto 7591000000017");
              u.press(key::Alt + 'T');
