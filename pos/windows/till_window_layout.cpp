@@ -278,7 +278,7 @@ void TillWindow::addProgrammedKeys() {
     for (int number = 3; number <= 12; ++number) any = any || !codeOf(number).empty();
     strip(w_);
     for (int number = 3; number <= 12; ++number) {
-        const std::string name = "F" + std::to_string(number), code = codeOf(number);
+        const std::string name = (till_.altKeys ? "Alt F" : "F") + std::to_string(number), code = codeOf(number);
         const auto press = [this, code] { load(code); };
         Control& tile = actionTile(w_, name, "", press).enable(!code.empty()).hidden(!any);
         foldsBelow(tile, besideKeyboard).tip(till_.altKeys ? "Teclas programadas [Alt]" : "Teclas programadas");
