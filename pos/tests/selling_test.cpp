@@ -640,6 +640,68 @@ TEST_P(Cashier, ACodeTypedWithoutEnterInTheLineFormIsTotalledToo) {
     }
 }
 
+TEST_P(Cashier, AButtonBesideTheLineFormDoesWhatItDoesWithoutIt) {
+    createTheOthers();
+    dct->af5 = coffee;
+    constexpr auto form = "Agregando detalle";
+    for (const TillKind& till : tillKinds())
+        for (const bool automatic : {true, false}) {
+            SCOPED_TRACE(std::string(till.name) + (automatic ? " automatic" : ""));
+            dct->canautomat = automatic;
+            at(till.variant, [&](User& u) {
+                const std::string sale = u.title();
+                const char* const key = till.altKeys ? "Alt F5" : "F5";
+                const auto add = [&](std::string_view typed) {
+                    u.other(sale);
+                    u.click("Agregar");
+                    u.other(form);
+                    u.type(typed);
+                    u.other(sale);
+                };
+                const auto press = [&](const char* button) {
+                    u.click(button);
+                    u.wait(20);
+                };
+                if (!till.quickEntry) u.screen(800, 600);
+                add("");
+                press(key);
+                EXPECT_EQ(u.value("Total:"), "11.60");
+                add(bread);  // without its Enter
+                press(key);
+                EXPECT_EQ(u.value("Total:"), "44.80");
+                add("");
+                doubleTap(u, key, 60);
+                EXPECT_EQ(u.value("Total:"), "68.00");
+                add("");
+                doubleTap(u, "Más", 60);  // its second half chooses nothing from the menu
+                u.other("");
+                u.press(ui::key::Esc);
+
+                add("NADA");
+                press("Totalizar");
+                u.other("Productos y servicios disponibles");
+                u.click("Salir");
+                u.other(form);
+                u.type(std::string(coffee) + "\n");
+                if (!automatic) u.type("5000");  // more than there is
+                u.other(sale);
+                press("Totalizar");
+                if (!automatic) {
+                    u.other("Mensaje de Advertencia");
+                    u.click("Aceptar");
+                    u.other(form);  // stays
+                    u.type("1");
+                    u.other(sale);
+                    press("Totalizar");
+                }
+                u.other("Totalizar facturación");
+                EXPECT_EQ(u.value(u.shows(shortWindow) ? shortWindow : fullWindow), "79.60");
+                u.click("Salir");
+                u.screen(1366, 768);
+            });
+        }
+}
+
 TEST_P(Cashier, OnePasswordAllowsOneRemoval) {
     SecUsuML boss;
     boss.prime();

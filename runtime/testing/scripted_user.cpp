@@ -280,19 +280,36 @@ void User::rightClick(std::string_view what) {
     });
 }
 
-void doubleTap(User& user, std::string_view caption) {
+/** The taps have the system's times, as those of a real mouse do. */
+void doubleTap(User& user, std::string_view caption, int pause) {
+    constexpr quint64 systemsClock = 1'000'000;  // is another one than the program's
     Stage& stage = Stage::of(user);
-    stage.turn([&] {
-        ControlState& c = stage.control(caption);
-        const QPoint at = c.widget->mapTo(&Screen::get(), c.widget->rect().center());
+    QPoint at;
+    quint64 time = 0;
+    const auto send = [&](std::initializer_list<QEvent::Type> types) {
         QWindow* const window = Screen::get().windowHandle();
-        stage.clickOn(c, c.widget->rect());
-        for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonDblClick, QEvent::MouseButtonRelease}) {
+        for (const QEvent::Type type : types) {
             const Qt::MouseButton held = type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
             QMouseEvent event(type, at, window->mapToGlobal(at), Qt::LeftButton, held, Qt::NoModifier);
+            event.setTimestamp(time);
             QCoreApplication::sendEvent(window, &event);
         }
+    };
+    const auto again = [&] {
+        time += static_cast<quint64>(pause);
+        send({QEvent::MouseButtonPress, QEvent::MouseButtonDblClick, QEvent::MouseButtonRelease});
+    };
+    stage.turn([&] {
+        const ControlState& c = stage.control(caption);
+        at = c.widget->mapTo(&Screen::get(), c.widget->rect().center());
+        InputFilter::get().skip(thinking);
+        time = systemsClock + static_cast<quint64>(InputFilter::get().clock());
+        send({QEvent::MouseButtonPress, QEvent::MouseButtonRelease});
+        if (!pause) again();
     });
+    if (!pause) return;
+    std::this_thread::sleep_for(std::chrono::milliseconds(pause));
+    stage.turn(again);
 }
 
 void callKeyboard(User& user) {

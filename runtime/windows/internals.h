@@ -224,6 +224,7 @@ struct WindowState {
     Hook<bool()> closing;
     Hook<bool()> edited;                       // whether something would be lost; none: the fields tell
     Hook<void()> mainBelow;                    // of a docked window: the main button of the one below was pressed
+    Hook<void()> buttonBelow;                  // any button of the one below is about to be pressed
     Hook<bool(const std::string&)> takesScan;  // although it covers a document
     Hook<bool(const std::string&)> isProduct;  // a window that reads scans: whether this one names a product
     Hook<void(const std::string&)> addsLine;   // of a document: takes a scan that no control asked for

@@ -69,15 +69,18 @@ void keepMainCommandInSight(const WindowState& window) {
     lowest->hide();
 }
 
-/** Repeats a click as soon as the window below takes clicks again. */
-void clickAgain(const QPointer<Panel>& below, const QPoint& at) {
-    QTimer::singleShot(1, below.data(), [below, at] {
-        if (below->busy()) return Screen::get().keyboard()->done() ? clickAgain(below, at) : void();
+/** Repeats a click, with its time, as soon as the window below takes clicks again. */
+void clickAgain(const QPointer<Panel>& below, const PressBeside& press, const QPoint& released) {
+    QTimer::singleShot(1, below.data(), [below, press, released] {
+        if (below->busy()) return Screen::get().keyboard()->done() ? clickAgain(below, press, released) : void();
         QWindow* const window = Screen::get().windowHandle();
         InputFilter::get().repeatsPress();
         for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
-            QMouseEvent click(type, at, window->mapToGlobal(at), Qt::LeftButton,
-                              type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::NoModifier);
+            const bool down = type == QEvent::MouseButtonPress;
+            const QPoint at = down ? press.at : released;
+            QMouseEvent click(type, at, window->mapToGlobal(at), press.button, down ? press.button : Qt::NoButton,
+                              Qt::NoModifier);
+            click.setTimestamp(press.time);
             QCoreApplication::sendEvent(window, &click);
         }
     });
@@ -133,10 +136,12 @@ Panel::Panel(WindowState& state, qv::Session& session, bool beside, QWidget* scr
 Panel::~Panel() {
     state_.panel = nullptr;
     for (auto& c : state_.controls) c->widget = nullptr;
-    if (below_) below_->endListsAt(0);
+    if (below_ && state_.docked) below_->endListsAt(0);
 }
 
 void Panel::open() {
+    const auto& open = Screen::get().panels();
+    if (const auto own = std::ranges::find(open, this); own != open.begin()) below_ = *(own - 1);
     makeWidgets();
     if (!state_.full && !state_.popup && state_.icon == Icon::none) {
         int w = 0, h = 0, x = 0, y = 0;
@@ -340,8 +345,6 @@ void Panel::placeDocked(const QRect& desk) {
     const int height = headerHeight() + heightFor(state_.layout->top, desk.width() - 2 * edge()) + belowCommands();
     body_ = desk;
     body_.setTop(std::max(desk.top(), desk.bottom() + 1 - height));
-    const auto& open = Screen::get().panels();
-    if (const auto own = std::ranges::find(open, this); own != open.begin()) below_ = *(own - 1);
     if (below_) below_->endListsAt(body_.top() - look::cardGap);
 }
 
@@ -567,7 +570,9 @@ void Panel::paintEvent(QPaintEvent*) {
 void Panel::mousePressEvent(QMouseEvent* event) {
     const QPoint at = event->position().toPoint();
     const QRect own = body_.translated(-pos());
-    if (state_.popup || state_.home || !own.contains(at)) return;
+    pressedBeside_.reset();
+    if (state_.popup || state_.home) return;
+    if (!own.contains(at)) return void(pressedBeside_ = {mapToParent(at), event->button(), event->timestamp()});
     if (closeIcon().contains(at)) return this->event({}, [this] { leave(false); });
     if (keyboardIcon().contains(at)) return showKeyboard(!keyboardShown());
     if (fills() || state_.docked) return;
@@ -591,32 +596,46 @@ void Panel::mouseMoveEvent(QMouseEvent* event) {
     update();
 }
 
-/** Whether the main button is in sight at this place of the program's window, and can be pressed. */
-bool Panel::hasMainAt(const QPoint& at) const {
-    return std::ranges::any_of(state_.controls, [&](const auto& c) {
-        const QWidget* const widget = c->widget;
-        return c->main && c->enabled && widget->isVisible() &&
-               widget->rect().contains(widget->mapFrom(parentWidget(), at));
-    });
+/** The control at this place of the program's window, as if no other window lay above this one. */
+const ControlState* Panel::controlAt(const QPoint& at) const {
+    const QWidget* found = childAt(mapFromParent(at));
+    while (found && !dynamic_cast<const Widget*>(found)) found = found->parentWidget();
+    return found ? &static_cast<const Widget*>(found)->control : nullptr;
 }
 
-void Panel::clickBeside(const QPoint& at) {
+/** Whether a press at this place of the program's window does something, rather than choose where to type. */
+bool Panel::hasButtonAt(const QPoint& at) const {
+    if (closeIcon().contains(mapFromParent(at)) || keyboardIcon().contains(mapFromParent(at))) return true;
+    const ControlState* const c = controlAt(at);
+    return c && c->enabled && (isButton(*c) || c->part == Part::tabs);
+}
+
+/** A press beside a form that lets it through goes to the window below, once this one is closed. */
+void Panel::clickBeside(const PressBeside& press, const QPoint& released) {
     const auto first = std::ranges::find_if(state_.controls, [](const auto& c) { return isField(*c); });
     if (!below_ || busy()) return;
     const bool begun = first == state_.controls.end() || !(*first)->widget->shown().isEmpty();
-    if (begun && state_.mainBelow && below_->hasMainAt(at))
+    const ControlState* const pressed = below_->controlAt(press.at);
+    if (begun && state_.mainBelow && pressed && pressed->main && pressed->enabled)
         return event({}, [this] {
             acceptTyped();
             state_.mainBelow();
         });
-    if (begun) return beep();
-    event({}, [this] { leave(false); });
-    if (done_) clickAgain(below_, at);
+    const bool completes =
+        begun && state_.buttonBelow && press.button == Qt::LeftButton && below_->hasButtonAt(press.at);
+    if (begun && !completes) return beep();
+    event({}, [this, completes] {
+        if (!completes) return leave(false);
+        acceptTyped();
+        state_.buttonBelow();
+    });
+    if (done_) clickAgain(below_, press, released);
 }
 
 void Panel::mouseReleaseEvent(QMouseEvent* event) {
-    if (const QPoint at = mapToParent(event->position().toPoint()); state_.docked && !body_.contains(at))
-        return clickBeside(at);
+    const auto beside = std::exchange(pressedBeside_, {});
+    const QPoint at = mapToParent(event->position().toPoint());
+    if (beside && !body_.contains(at) && (state_.docked || state_.buttonBelow)) return clickBeside(*beside, at);
     if (std::exchange(drag_, none) == none || state_.icon != Icon::none) return;
     char text[60];
     std::snprintf(text, sizeof text, "%d,%d,%d,%d", moved_.x(), moved_.y(), asked_.width(), asked_.height());

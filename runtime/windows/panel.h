@@ -1,6 +1,7 @@
 #pragma once
 #include <deque>
 #include <functional>
+#include <optional>
 #include <QBasicTimer>
 #include <QEventLoop>
 
@@ -17,6 +18,13 @@ class Page;  // holds the controls; scrolls when the screen is small
 struct Cause {
     int key = 0;
     bool back = false, accepting = false;
+};
+
+/** A press of the mouse beside a window that covers the others. */
+struct PressBeside {
+    QPoint at;  // in the program's window
+    Qt::MouseButton button = Qt::NoButton;
+    quint64 time = 0;  // by the mouse's own clock
 };
 
 /**
@@ -91,8 +99,9 @@ class Panel : public QWidget {
     void arrangeCommands(QRect place);
     void placeDocked(const QRect& desk);
     void endListsAt(int y);
-    bool hasMainAt(const QPoint& at) const;
-    void clickBeside(const QPoint& at);
+    const ControlState* controlAt(const QPoint& at) const;
+    bool hasButtonAt(const QPoint& at) const;
+    void clickBeside(const PressBeside& press, const QPoint& released);
     int headerHeight() const;
     int edge() const;
     QRect arrangeHome(const QRect& own);
@@ -160,12 +169,13 @@ class Panel : public QWidget {
     Page* page_ = nullptr;
     QScrollArea* scroll_ = nullptr;
     QRect body_;
-    QPointer<Panel> below_;  // of a docked one
+    QPointer<Panel> below_;  // over which it was opened
     int listsEnd_ = 0;       // where a docked one begins; 0 = there is none
     QSize asked_;            // as the user made it
     QPoint moved_;           // from the middle
     QPoint grab_;            // while the mouse moves or resizes it
     enum { none, moving, sizing } drag_ = none;
+    std::optional<PressBeside> pressedBeside_;  // while the mouse is held down
     std::vector<QBasicTimer> timers_;
 };
 

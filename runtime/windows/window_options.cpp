@@ -44,6 +44,8 @@ void dock(Window& window) { window.state().docked = true; }
 
 void onMainBelow(Window& docked, Hook<void()> handler) { docked.state().mainBelow = std::move(handler); }
 
+void onButtonBelow(Window& form, Hook<void()> handler) { form.state().buttonBelow = std::move(handler); }
+
 void onClick(Control& field, Hook<void()> handler) { field.state().clicked = std::move(handler); }
 
 std::string typedIn(Control& field) { return field.state().widget ? field.state().widget->shown().toStdString() : ""; }

@@ -45,6 +45,11 @@ bool askInHaste(Label question, Answers answers = {});
 void dock(Window& window);
 /** Sets what a press on the main button of the window below does once the docked window's first field is filled. */
 void onMainBelow(Window& docked, Hook<void()> handler);
+/**
+ * Lets presses through to the window below, whose buttons stay in sight beside this form. Once the form's first field is
+ * filled, the handler completes the form, and only if it has closed does the button its work.
+ */
+void onButtonBelow(Window& form, Hook<void()> handler);
 
 /** Sets a callback for a click on the field while it has the focus. What was typed is in its variable by then. */
 void onClick(Control& field, Hook<void()> handler);

@@ -241,23 +241,32 @@ void LineForm::setAmountKeys() {
     onScan(finder_->name, [this](const std::string& text, bool) { return scanned(text, false); });  // words belong here
 }
 
-/** "Totalizar" of the window below works while the line is open, since it stays in sight or its key is known by heart. */
+/**
+ * "Totalizar" of the window below works while the line is open, since it stays in sight or its key is known by heart. At a
+ * till all of its buttons do.
+ */
 void LineForm::setTotalKeys() {
     if (kind_.touch && !adding()) return;
     const LineEnd usual = kind_.touch ? LineEnd::shortTotals : LineEnd::totals;
-    w_.on(key::Alt + 'T', [this, usual] { total(usual); });
-    onMainBelow(w_, [this, usual] { total(usual); });
+    w_.on(key::Alt + 'T', [this, usual] { storeAndLeave(usual); });
+    if (kind_.touch)
+        onButtonBelow(w_, [this] { storeAndLeave(LineEnd::left); });
+    else
+        onMainBelow(w_, [this, usual] { storeAndLeave(usual); });
 }
 
-/** Whatever product was typed or chosen joins the sale that is totalled now. If it is refused, the form stays open. */
-void LineForm::total(LineEnd window) {
+/**
+ * Whatever product was typed or chosen joins the sale before a totals window or a button beside this form has its turn. If it
+ * is refused, the form stays open.
+ */
+void LineForm::storeAndLeave(LineEnd end) {
     if (!finder_->takeTyped()) return;
     if (stored_) {
-        end_ = window;
+        end_ = end;
     } else if (inv_.codpro.empty()) {
-        leave(window);
+        leave(end);
     } else {
-        afterStoring_ = window;
+        afterStoring_ = end;
         w_.post(*ok_);
     }
 }

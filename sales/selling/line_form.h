@@ -34,7 +34,7 @@ class LineForm {
     void addSerialList();
     void setAmountKeys();
     void setTotalKeys();
-    void total(LineEnd window);
+    void storeAndLeave(LineEnd end);
     void setComponentKeys();
     void backToQuantity();
     void setDialogKeys(ui::Control& field);
@@ -130,7 +130,7 @@ class LineForm {
     bool withoutWarranty_ = false;             // and the cashier has said so
     bool needsCashier_ = false;                // something was refused, or has to be typed: scans wait
     LineEnd end_ = LineEnd::left;
-    LineEnd afterStoring_ = LineEnd::stored;  // a totals window, when its button stores the line
+    LineEnd afterStoring_ = LineEnd::stored;  // another end, when a button that leads elsewhere stores the line
     bool stored_ = false;
     Serial serial_;
     std::vector<Serial> serials_;

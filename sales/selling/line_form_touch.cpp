@@ -59,8 +59,8 @@ void LineForm::addTillTiles() {
         habits_.byReference = !habits_.byReference;
         w_.focus(finder_->code);
     }).tip("Cambia entre búsqueda por código y por referencia");
-    actionTile(w_, "Total Contado", "banknote", [this] { total(LineEnd::shortTotals); });
-    actionTile(w_, "Total Crédito", "credit-card", [this] { total(LineEnd::fullTotals); });
+    actionTile(w_, "Total Contado", "banknote", [this] { storeAndLeave(LineEnd::shortTotals); });
+    actionTile(w_, "Total Crédito", "credit-card", [this] { storeAndLeave(LineEnd::fullTotals); });
 }
 
 void LineForm::searchProduct() {

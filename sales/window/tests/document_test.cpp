@@ -5,6 +5,7 @@
 #include "data/tables/vehodcd.h"
 #include "data/tables/vehodch.h"
 #include "data/tables/ventasabiertas.h"
+#include "runtime/testing/fingers.h"
 #include "sales/core/line_checks.h"
 #include "sales/window/sale_procedures.h"
 #include "tests/support/till.h"
@@ -363,8 +364,7 @@ TEST_P(Documents, LinesAreFoundAndTheLastOneStaysInSight) {
         u.other("Facturación");
         EXPECT_LT(u.lines().size(), 10u) << "the list ends above the form";
         EXPECT_EQ(u.lines().back().substr(0, 4), "A39\t");
-        u.click("Ver");  // a click beside the empty form leaves it, and counts
-        u.wait(50);
+        doubleTap(u, "Ver", 60);  // a click beside the empty form leaves it, and counts once
         u.other("");
         u.click("Clientes");
         u.press(key::Esc);
