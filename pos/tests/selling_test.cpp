@@ -686,11 +686,18 @@ TEST_P(Cashier, AButtonBesideTheLineFormDoesWhatItDoesWithoutIt) {
                 if (!automatic) u.type("5000");  // more than there is
                 u.other(sale);
                 press("Totalizar");
-                if (!automatic) {
+                const auto correct = [&](const char* quantity) {
                     u.other("Mensaje de Advertencia");
                     u.click("Aceptar");
                     u.other(form);  // stays
-                    u.type("1");
+                    u.type(quantity);
+                };
+                if (!automatic) {
+                    correct("1.2.3");
+                    u.other(sale);
+                    press("Totalizar");
+                    correct("1\n");
+                    EXPECT_EQ(u.value("Producto:"), "") << "the next line is offered";
                     u.other(sale);
                     press("Totalizar");
                 }

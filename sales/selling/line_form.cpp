@@ -53,6 +53,8 @@ LineForm::LineForm(const LineKind& kind, Request request, Draft& draft, Line lin
     else
         layOutSaleForm();
     ok_ = &w_.save("&Aceptar", [this] { return viewing() || store(); });
+    // After a refusal the cashier may go on with the next line, although he had asked for the totals
+    ok_->selected([this] { afterStoring_ = LineEnd::stored; });
     w_.cancel(part() ? "&Salir" : "&Cancelar");
     if (part())
         setComponentKeys();
