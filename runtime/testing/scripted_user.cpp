@@ -280,7 +280,7 @@ void User::rightClick(std::string_view what) {
     });
 }
 
-/** The taps have the system's times, as those of a real mouse do. */
+/** The taps have the system's times, as those of a real mouse do. After a pause the second one falls a little lower. */
 void doubleTap(User& user, std::string_view caption, int pause) {
     constexpr quint64 systemsClock = 1'000'000;  // is another one than the program's
     Stage& stage = Stage::of(user);
@@ -309,6 +309,7 @@ void doubleTap(User& user, std::string_view caption, int pause) {
     });
     if (!pause) return;
     std::this_thread::sleep_for(std::chrono::milliseconds(pause));
+    at += QPoint(2, 8);
     stage.turn(again);
 }
 
