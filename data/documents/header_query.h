@@ -10,6 +10,12 @@
 namespace shop {
 
 /**
+ * So many documents of a period are worked off together while they are read. A question that names some ten thousand takes
+ * a server long, and one that names more fails.
+ */
+inline constexpr std::size_t documentsAtOnce = 500;
+
+/**
  * Document headers of customers, read with one statement however many they are:
  *
  *     HeaderQuery query("KEYCPD03");

@@ -19,7 +19,7 @@ HeaderQuery ofCustomers(const std::vector<std::string>& customers, std::initiali
     return query;
 }
 
-HeaderQuery onDocuments(const std::vector<std::string>& documents, std::initializer_list<std::string> kinds) {
+HeaderQuery onDocuments(std::span<const std::string> documents, std::initializer_list<std::string> kinds) {
     HeaderQuery query("KEYCPD11");
     query.among("CONTROLDOC", documents).among("TIPTRAN", {kinds.begin(), kinds.size()});
     return query;
@@ -122,17 +122,24 @@ std::vector<CpdocuML> RemainingAmounts::readNotesAndReturns(const std::vector<st
     return changes;
 }
 
+/** A sale can have dozens of bills, so no question names them all. */
 std::vector<CpdocuML> RemainingAmounts::readNotesOnBills() {
     std::vector<std::string> groups, bills;
     for (const auto& [key, group] : bills_) groups.push_back(key.str());
-    for (const CpdocuML& bill : ofCustomers(customers_, {docKind::bill}).among("CONTROLGIR", groups).read()) {
+    HeaderQuery ofGroups = ofCustomers(customers_, {docKind::bill});
+    qv::Statement& found = ofGroups.among("CONTROLGIR", groups).select(R"("CONTROL","CONTROLGIR","MONTOTOT")");
+    for (CpdocuML bill; found.next({bill.control, bill.controlgir, bill.montotot});) {
         groupOf_[bill.control] = bill.controlgir;
         bills_[bill.controlgir].owed += bill.montotot;
         bills.push_back(bill.control.str());
     }
-    if (bills.empty()) return {};
-    HeaderQuery notes = onDocuments(bills, {docKind::creditOnBill, docKind::creditOnInvoice});
-    return rows(notes);
+    std::vector<CpdocuML> notes;
+    for (std::size_t from = 0; from < bills.size(); from += documentsAtOnce) {
+        const auto some = std::span(bills).subspan(from, std::min(documentsAtOnce, bills.size() - from));
+        HeaderQuery onSome = onDocuments(some, {docKind::creditOnBill, docKind::creditOnInvoice});
+        std::ranges::move(rows(onSome), std::back_inserter(notes));
+    }
+    return notes;
 }
 
 void RemainingAmounts::apply(const CpdocuML& change) {

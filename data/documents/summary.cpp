@@ -83,7 +83,24 @@ std::vector<std::string> textsOf(const Documents& documents, const char* field) 
     return {texts.begin(), texts.end()};
 }
 
-/** Adds up the documents of some days. What it needs of others, it reads for all of them at once. */
+/** Hands documents on in groups while they are read. Call finish() after the last one. */
+class Grouping {
+  public:
+    explicit Grouping(std::function<void(const Documents&)> take) : take_(std::move(take)) {}
+    void add(const CpdocuML& document) {
+        group_.push_back(document);
+        if (group_.size() == documentsAtOnce) finish();
+    }
+    void finish() {
+        if (const Documents group = std::exchange(group_, {}); !group.empty()) take_(group);
+    }
+
+  private:
+    const std::function<void(const Documents&)> take_;
+    Documents group_;
+};
+
+/** Adds up the documents of some days. What it needs of others, it reads for many of them at once. */
 class Adding {
   public:
     /** Each document is added to the summary that `summaryFor` answers for its day. */
@@ -104,6 +121,8 @@ class Adding {
     Summary& addAmounts(const CpdocuML& cpd, int sign);
     void addPaidAndOwed(const CpdocuML& invoice);
     void addChangedInvoices(const Documents& changed);
+    void takeOffRefunds(const Documents& paidBack);
+    void addDiscounts(const Documents& notes);
 
     const std::uint8_t side_;
     qv::Date from_, to_;
@@ -160,7 +179,6 @@ void Adding::addPaidAndOwed(const CpdocuML& invoice) {
 
 /** What is paid and owed of an invoice is divided by what it still holds: what came back is no longer to be paid. */
 void Adding::addChangedInvoices(const Documents& changed) {
-    if (changed.empty()) return;
     const Documents returns = returnsOf(changed);
     const Refunds refunds(changed, returns);
     const std::map<std::string, Held> all = heldBy(changed, returns);
@@ -216,24 +234,28 @@ std::map<std::string, Held> Adding::heldBy(const Documents& invoices, const Docu
 }
 
 void Adding::addInvoices() {
-    Documents changed;
+    Grouping changed([this](const Documents& invoices) { addChangedInvoices(invoices); });
     eachOf(docKind::invoice, false, [&](const CpdocuML& invoice) {
         ++addAmounts(invoice, 1).invoices;
         const bool isOpen = invoice.montopagf || invoice.montosal;
         if (invoice.montogiros || (isOpen && isChanged(invoice)))
-            changed.push_back(invoice);
+            changed.add(invoice);
         else
             addPaidAndOwed(invoice);
     });
-    addChangedInvoices(changed);
+    changed.finish();
 }
 
 void Adding::addReturns() {
-    Documents paidBack;
+    Grouping paidBack([this](const Documents& returns) { takeOffRefunds(returns); });
     eachOf(docKind::invoiceReturn, false, [&](const CpdocuML& back) {
         ++addAmounts(back, -1).returns;
-        if (back.montopagf || back.montosal) paidBack.push_back(back);
+        if (back.montopagf || back.montosal) paidBack.add(back);
     });
+    paidBack.finish();
+}
+
+void Adding::takeOffRefunds(const Documents& paidBack) {
     Documents partlyPaid;
     if (const std::vector<std::string> invoices = textsOf(paidBack, "CONTROLDEV"); !invoices.empty()) {
         HeaderQuery query("KEYCPD01");
@@ -247,14 +269,17 @@ void Adding::addReturns() {
     }
 }
 
-/** A credit note lowers the net amount by what it took of it. */
 void Adding::addCreditNotes() {
-    Documents notes;
+    Grouping discounts([this](const Documents& notes) { addDiscounts(notes); });
     for (const char* kind : {docKind::creditOnInvoice, docKind::creditOnBill})
         eachOf(kind, true, [&](const CpdocuML& note) {
-            if (meaningOf(note) == NoteMeaning::discount) notes.push_back(note);
+            if (meaningOf(note) == NoteMeaning::discount) discounts.add(note);
         });
-    if (notes.empty()) return;
+    discounts.finish();
+}
+
+/** A credit note lowers the net amount by what it took of it. */
+void Adding::addDiscounts(const Documents& notes) {
     HeaderQuery credited("KEYCPD01");
     Documents documents = credited.among("CONTROL", textsOf(notes, "CONTROLDOC")).read();
     // The summary does not have invoices that were entered by hand either.
