@@ -6,6 +6,7 @@
 #include "data/money.h"
 #include "data/products/prices.h"
 #include "data/products/stock.h"
+#include "sales/core/line.h"
 #include "sales/core/sale_settings.h"
 
 using qv::Number;
@@ -52,15 +53,16 @@ Commission byPrice(const DetMovML& det, const InventML& inv, const Vendedores& v
 }
 
 /**
- * The product's own commission. A percentage applies to one unit's price, whatever the quantity; an amount to each
- * unit.
+ * The product's own commission at the price level of the line. A percentage applies to one unit's price, whatever the
+ * quantity; an amount to each unit.
  */
 Commission byProduct(const DetMovML& det, const InventML& inv, const Money& net) {
     Commission commission;
     commission.type = inv.escomisporcent ? Commission::percentOfProduct : Commission::amountPerUnit;
-    if (det.precio > 3) return commission;
-    const qv::Decimal<2, 11>* const byLevel[] = {&inv.montocom3, &inv.montocom1, &inv.montocom2, &inv.montocom3};
-    commission.percent = Number(*byLevel[det.precio]);
+    const int level = det.precio == scalePrice ? scaleLevel(inv, det.cantidad) : det.precio ? det.precio : 3;
+    if (level < 1 || level > 3) return commission;
+    const qv::Decimal<2, 11>* const byLevel[] = {&inv.montocom1, &inv.montocom2, &inv.montocom3};
+    commission.percent = Number(*byLevel[level - 1]);
     commission.seller = inv.escomisporcent ? net * commission.percent / 100 : det.cantidad * commission.percent;
     return commission;
 }

@@ -119,17 +119,22 @@ bool priceLine(DetMovML& det, const InventML& inv, int level, const SaleRules& r
     return true;
 }
 
-bool scaleLine(DetMovML& det, const InventML& inv) {
+int scaleLevel(const InventML& inv, const Number& quantity) {
     const std::int16_t scales[][2] = {
         {inv.descala1, inv.hescala1}, {inv.descala2, inv.hescala2}, {inv.descala3, inv.hescala3}};
     for (int level = 1; level <= 3; ++level) {
         const auto [from, to] = scales[level - 1];
-        if (det.cantidad < Number(from) || det.cantidad > Number(to)) continue;
-        det.precosuni = priceOf(inv, level);
-        det.precio = 5;
-        return true;
+        if (quantity >= Number(from) && quantity <= Number(to)) return level;
     }
-    return false;
+    return 0;
+}
+
+bool scaleLine(DetMovML& det, const InventML& inv) {
+    const int level = scaleLevel(inv, det.cantidad);
+    if (!level) return false;
+    det.precosuni = priceOf(inv, level);
+    det.precio = scalePrice;
+    return true;
 }
 
 /** Where no scale holds the quantity, the level stays, so that a product is never refused for its scales. */

@@ -55,6 +55,10 @@ void completeLine(Line& line, const InventML& inv, std::string_view tipocli, con
  * Prices the line at level 1 to 3, or for 0 at the level of customers without one. False: the price has to be typed.
  */
 bool priceLine(DetMovML& det, const InventML& inv, int level, const SaleRules& rules);
+/** DET:PRECIO of a line whose price comes from its quantity. */
+inline constexpr std::uint8_t scalePrice = 5;
+/** The price level 1 to 3 whose quantity scale holds this quantity; 0: none does. */
+int scaleLevel(const InventML& inv, const qv::Number& quantity);
 /** Prices the line by the product's quantity scales. False: no scale covers the quantity. */
 bool scaleLine(DetMovML& det, const InventML& inv);
 /** Like priceLine(), but at the price that the product's scales have for the quantity, if they have one. */

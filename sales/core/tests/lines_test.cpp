@@ -143,8 +143,14 @@ TEST(Lines, CommissionsFollowThePlaceOfThePrice) {
     EXPECT_EQ(lineCommission(det, fixed, ven).seller.text(), "15.00");
     fixed.escomisporcent = 1;
     EXPECT_EQ(lineCommission(det, fixed, ven).seller.text(), "10.00");  // the quantity does not count
-    det.precio = 5;
-    EXPECT_EQ(lineCommission(det, fixed, ven).seller.text(), "0.00");
+    fixed.escomisporcent = 0;
+    fixed.montocom2 = 4, fixed.montocom3 = 3;
+    fixed.descala1 = 1, fixed.hescala1 = 9, fixed.descala2 = 10, fixed.hescala2 = 49;
+    for (const auto& [quantity, commission] : {std::pair(9, "45.00"), {10, "40.00"}, {50, "0.00"}}) {
+        DetMovML scaled = sold(quantity, 200);
+        scaled.precio = scalePrice;
+        EXPECT_EQ(lineCommission(scaled, fixed, ven).seller.text(), commission) << quantity;
+    }
 }
 
 TEST(Lines, ServersEarnByProductBeforeTheirOwnRate) {
