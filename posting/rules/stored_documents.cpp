@@ -135,8 +135,8 @@ bool readDocuments(const PostingRequest& request, const Pass& pass, const Reader
                cpd.montoimp2,      cpd.montoimp3,      cpd.montocos,         cpd.montopagf,  cpd.montogiros,
                cpd.montodescuento, cpd.montoretimp,    cpd.tipreg,           cpd.comoretimp, cpd.totalexentas,
                cpd.montointeres,   cpd.porimp,         cpd.baseimponibleiva, cpd.porimpr,    cpd.baseimponibler,
-               cpd.porimpl,        cpd.baseimponiblel, cpd.desdemodulo,      pro.codigo,     pro.cuentacon,
-               pro.cuentater});
+               cpd.porimpl,        cpd.baseimponiblel, cpd.desdemodulo,      cpd.montosub,   pro.codigo,
+               pro.cuentacon,      pro.cuentater});
     const auto readLines = [&](const std::vector<std::string>& controls) {
         return pass.readsLines() ? readDocumentLines(controls) : LinesByControl<DocumentLine>();
     };

@@ -238,7 +238,8 @@ class LineMaker {
             case taxLines:
                 return addTaxLines(rule);
             case salesLines:
-                return addDocumentLines(rule, figures_.owed ? creditSales : cashSales, false);
+                addDocumentLines(rule, figures_.owed ? creditSales : cashSales, false);
+                return addDeletedProducts(rule, figures_.owed ? creditSales : cashSales);
             case purchaseLines:
                 return addDocumentLines(rule, purchases, par_.usainvper);
         }
@@ -281,6 +282,18 @@ class LineMaker {
             lines_.push_back({account, line.description, known ? companyAccount(rule.thirdParty) : "",
                               beforeDiscounts(line) * rule.sign});
         }
+    }
+
+    /** Whoever deletes a product deletes its lines. The header still tells what was sold. */
+    void addDeletedProducts(const LineRule& rule, const AccountSource& source) {
+        const CpdocuML& cpd = document_.cpd;
+        Money net = cpd.montosub, gross = cpd.montobru + cpd.montodescuento;
+        for (const DocumentLine& line : document_.lines) {
+            if (line.component) continue;
+            net -= line.total;
+            gross -= beforeDiscounts(line);
+        }
+        if (net > 0) lines_.push_back({par_.*source.ofProducts, "Productos eliminados", "", gross * rule.sign});
     }
 
     const Pass& pass_;

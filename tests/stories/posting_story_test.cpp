@@ -4,6 +4,7 @@
 #include <set>
 
 #include "data/banks/movements.h"
+#include "data/products/codes.h"
 #include "data/tables/bancos.h"
 #include "data/tables/departml.h"
 #include "data/tables/propro.h"
@@ -143,6 +144,10 @@ TEST_P(PostingStory, ASaleLineByLine) {
                      "VENIMP|Impuesto IVA|VENFIS|-25.92", "RETIMPVEN|Retencion Impuesto IVA|VENFIS|19.44",
                      "INVCOM|Costos Inventario|VENFIS|50.00", "INVREAL|Inventario|VENFIS|-50.00"}))
         << "the service costs, too, but no warehouse had it";
+    deleteProduct("A");
+    const auto posted = books.post(Group::sales);
+    EXPECT_TRUE(std::ranges::count(posted.of("000100"), "INVCRE|Productos eliminados||-100.00"));
+    EXPECT_EQ(posted.problems, Lines{});
     EXPECT_EQ(books.post(Group::receivables).headers, Lines{}) << "the note of the bills only mirrors the sale";
 }
 
@@ -203,6 +208,10 @@ TEST_P(PostingStory, AMonthOfSalesAndReturnsAgreesWithItsHeaders) {
             EXPECT_EQ(posted.sum("INVREAL") != 0, permanent);
             EXPECT_TRUE(posted.sum("4.SERVICIO") != 0);
         }
+    for (const char* code : {"LICOR", "SERVICIO", "KIT"}) {
+        deleteProduct(code);
+        EXPECT_EQ(books.post(Group::sales).unbalanced(), Lines{}) << code;
+    }
 }
 
 TEST_P(PostingStory, StockAndBankMovements) {
