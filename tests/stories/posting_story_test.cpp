@@ -144,10 +144,6 @@ TEST_P(PostingStory, ASaleLineByLine) {
                      "VENIMP|Impuesto IVA|VENFIS|-25.92", "RETIMPVEN|Retencion Impuesto IVA|VENFIS|19.44",
                      "INVCOM|Costos Inventario|VENFIS|50.00", "INVREAL|Inventario|VENFIS|-50.00"}))
         << "the service costs, too, but no warehouse had it";
-    deleteProduct("A");
-    const auto posted = books.post(Group::sales);
-    EXPECT_TRUE(std::ranges::count(posted.of("000100"), "INVCRE|Productos eliminados||-100.00"));
-    EXPECT_EQ(posted.problems, Lines{});
     EXPECT_EQ(books.post(Group::receivables).headers, Lines{}) << "the note of the bills only mirrors the sale";
 }
 
@@ -208,10 +204,27 @@ TEST_P(PostingStory, AMonthOfSalesAndReturnsAgreesWithItsHeaders) {
             EXPECT_EQ(posted.sum("INVREAL") != 0, permanent);
             EXPECT_TRUE(posted.sum("4.SERVICIO") != 0);
         }
-    for (const char* code : {"LICOR", "SERVICIO", "KIT"}) {
-        deleteProduct(code);
-        EXPECT_EQ(books.post(Group::sales).unbalanced(), Lines{}) << code;
-    }
+}
+
+TEST_P(PostingStory, WhatADeletedProductBroughtStaysInItsVouchers) {
+    createTheOthers();
+    for (const qv::Table* table : qv::allTables())
+        if (table->place == qv::Place::invoices) qv::createTable(*business, *table);
+    const std::string sold = sellOne();
+    std::mt19937 chance(3);
+    for (int i = 0; i < 30; ++i) sellAnything(i % 3 ? SaleKind::invoice : SaleKind::returned, chance);
+    const auto deletedIn = [&] {
+        const auto posted = books.post(Group::sales);
+        EXPECT_EQ(posted.problems, Lines{});
+        Lines lines = posted.of(sold);
+        std::erase_if(lines, [](const std::string& line) { return line.find("|Productos eliminados|") == line.npos; });
+        return lines;
+    };
+    EXPECT_EQ(deletedIn(), Lines{});
+    for (const char* code : {"A", "SERVICIO", "KIT"}) deleteProduct(code);
+    EXPECT_EQ(deletedIn(), Lines{"INVCON|Productos eliminados||-100.00"});
+    for (const char* code : {"B", "C", "EXENTO", "LICOR"}) deleteProduct(code);
+    EXPECT_EQ(deletedIn(), Lines{"INVCON|Productos eliminados||-103.33"}) << "no line is left";
 }
 
 TEST_P(PostingStory, StockAndBankMovements) {

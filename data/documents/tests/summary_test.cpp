@@ -1,6 +1,7 @@
 #include "data/documents/summary.h"
 
 #include "data/company/session.h"
+#include "data/documents/header_query.h"
 #include "data/tables/cpdocuml.h"
 #include "runtime/testing/scripted_user.h"
 #include "tests/support/empty_shop.h"
@@ -202,6 +203,34 @@ TEST_P(SummaryOn, WhatCameBackLeavesNoDebtThatSomebodySettled) {
              EXPECT_FALSE(u.shows("Neto Saldado Aparte:"));
              u.click("Salir");
          });
+}
+
+/** So many that they are worked off in more than one group. */
+TEST_P(SummaryOn, EachOfManyInvoicesIsCountedOnceWithItsNoteAndItsReturn) {
+    constexpr int count = 2 * documentsAtOnce + 1;
+    qv::inTransaction([] {
+        CpdocuML cpd;
+        cpd.tipreg = 1, cpd.codigo = "C1", cpd.fecemis = qv::Date(2026, 3, 10), cpd.porimp = 16;
+        for (int i = 0; i < count; ++i) {
+            const std::string key = std::to_string(i);
+            const auto store = [&](const char* kind, int net, int paid) {
+                cpd.control = kind + key, cpd.tiptran = kind;
+                cpd.montobru = cpd.montosub = cpd.baseimponibleiva = net, cpd.montoimp = qv::Number(net * 16, 2);
+                cpd.montotot = cpd.montosub + cpd.montoimp, cpd.montopagf = paid;
+                qv::insert(cpd);
+            };
+            cpd.controldoc.clear(), cpd.controldev.clear();
+            store("FAC", 100, 58);
+            cpd.controldoc = "FAC" + key;
+            store("N/CxFAC", 25, 0);
+            cpd.controldoc.clear(), cpd.controldev = "FAC" + key;
+            store("DEVxFAC", 50, 58);
+        }
+    });
+    const Summary sum = summaryOf(1, qv::Date(2026, 3, 1), qv::Date(2026, 3, 31));
+    EXPECT_EQ(sum.net, 50 * count);
+    EXPECT_EQ(sum.notes, 25 * count);
+    EXPECT_EQ(sum.cash, 0);
 }
 
 }  // namespace shop
