@@ -77,6 +77,12 @@ void takeDiscounts(Receipt& receipt, const RowWriter& writer) {
         throw qv::DbError(qv::Fail::refused, verdict.why());
 }
 
+/** What the collector earns by settling this part of an invoice. One that was entered by hand pays no commission. */
+Number commissionOn(const CpdocuML& document, const Number& settled) {
+    if (document.tiptran != docKind::invoice || document.tipodoc) return 0;
+    return settled * document.comiscob / (document.montotot - document.montoretimp);
+}
+
 /** The rows of one receipt, and its movements of the register. */
 class ReceiptRows {
   public:
@@ -92,6 +98,7 @@ class ReceiptRows {
   private:
     CpdocuML row(const CpdocuML& document, SettledBy by, const Number& amount) const;
     CpdocuML payment(const CpdocuML& document, const Number& settled) const;
+    void earnByTax(CpdocuML& tax, const CpdocuML& document) const;
     CpdocuML incomeTaxNote(const CpdocuML& document) const;
     CpdocuML withheldNote(const CpdocuML& document, const WithheldNote& withheld);
     void writeDeductions(const CpdocuML& document);
@@ -157,9 +164,15 @@ CpdocuML ReceiptRows::payment(const CpdocuML& document, const Number& settled) c
     cpd.fecdocorig = document.fecemis;
     cpd.fecvencdocorig = document.fecvenc;
     cpd.tipofactura = document.tipofactura;
-    if (cpd.tiptran == docKind::paymentOfInvoice && !document.tipodoc)
-        cpd.comiscob = settled * document.comiscob / (document.montotot - document.montoretimp);
+    if (cpd.tiptran == docKind::paymentOfInvoice) cpd.comiscob = commissionOn(document, settled);
     return cpd;
+}
+
+/** The commission on a payment counts the taxes that were withheld with it. Without money, they bring it themselves. */
+void ReceiptRows::earnByTax(CpdocuML& tax, const CpdocuML& document) const {
+    if (receipt_.net() > 0) return;
+    tax.codven = receipt_.terms.collector;
+    tax.comiscob = commissionOn(document, tax.montotot);
 }
 
 CpdocuML ReceiptRows::incomeTaxNote(const CpdocuML& document) const {
@@ -174,6 +187,7 @@ CpdocuML ReceiptRows::incomeTaxNote(const CpdocuML& document) const {
     cpd.montoret = less_.incomeTax;
     cpd.porret = less_.incomeTaxRate;
     cpd.codret = less_.incomeTaxConcept;
+    earnByTax(cpd, document);
     return cpd;
 }
 
@@ -202,6 +216,7 @@ void ReceiptRows::writeDeductions(const CpdocuML& document) {
         note.tipodoc = 1;
         note.descrip1 = "N/C Retención sobre " + glo->idimpuesto + " " + note.numdoc.str();
         note.totalexentas = document.totalexentas;
+        earnByTax(note, document);
         writer_.add(note, noteFailed);
     }
     for (const WithheldNote& withheld : less_.further) {

@@ -504,6 +504,15 @@ TEST_P(Stories, WhoCollectsEarnsAsMuchAsAtTheSaleWhereVatIsWithheld) {
     const CpdocuML half = saved(trySaving(inCash({marked(invoice.control.str(), 52)})));
     EXPECT_EQ(half.comiscob.text(), "0.50");
     EXPECT_EQ(saved(trySaving(inCash({marked(invoice.control.str(), 52)}))).comiscob.text(), "0.50");
+
+    changeCustomer([](ProCliML& pro) { pro.conespecial = false; });
+    const std::string sold = this->invoice(1);  // its paper about withheld VAT comes after the money
+    EXPECT_EQ(saved(trySaving(inCash({marked(sold, 104)}))).comiscob.text(), "0.90");
+    Receipt paper = inCash({marked(sold, 12)});
+    paper.deductions.vat.amount = 12;
+    paper.split.montoefe = 0;
+    const CpdocuML tax = saved(trySaving(paper));
+    EXPECT_EQ(tax.tiptran.str() + " " + tax.codven.str() + " " + tax.comiscob.text(), "N/CxFAC V1 0.10");
 }
 
 TEST_P(Stories, ACreditNoteGivesNoMoreVatBackThanItsAmountHolds) {

@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "data/documents/header_query.h"
 #include "data/documents/kinds.h"
 #include "data/documents/remaining_amounts.h"
 #include "data/tables/procliml.h"
@@ -30,8 +31,9 @@ class DocumentCommissions final : public RowHook {
         if (hasSeller && std::exchange(seller_, cpd_.codven.str()) != cpd_.codven.str()) total_ = 0;
         const bool invoice = cpd_.tiptran == docKind::invoice, returned = cpd_.tiptran == docKind::invoiceReturn;
         const bool payment = cpd_.tiptran == docKind::paymentOfInvoice;
+        const bool withheld = cpd_.tiptran == docKind::creditOnInvoice || cpd_.tiptran == docKind::incomeTaxWithheld;
         const qv::Number onSale = hasSeller && (invoice || returned) ? qv::Number(cpd_.comisven) : 0;
-        const qv::Number onCollection = hasSeller && (payment || returned) ? qv::Number(cpd_.comiscob) : 0;
+        const qv::Number onCollection = hasSeller && (payment || withheld || returned) ? qv::Number(cpd_.comiscob) : 0;
         total_ = total_ + onSale + onCollection;
         run_.set("Debitos", onSale);
         run_.set("Credito", onCollection);
@@ -105,13 +107,15 @@ std::map<std::string, Returned> returnedInvoices() {
     return all;
 }
 
-/** The control keys of customers' invoices that have a credit note, or were turned into bills. */
+/** The control keys of customers' invoices that have a credit note which is not paid money, or were turned into bills. */
 std::set<std::string> creditedInvoices() {
     CpdocuML cpd;
     qv::View notes(cpd, CpdocuML::keycpd09);
-    notes.only(cpd.tiptran, docKind::creditOnInvoice).only(cpd.tipreg, docSide::customer).need({cpd.controldoc});
+    notes.only(cpd.tiptran, docKind::creditOnInvoice).only(cpd.tipreg, docSide::customer);
+    notes.need({cpd.controldoc, cpd.tipodoc, cpd.controlgir, cpd.numdoc, cpd.desdemodulo, cpd.codret, cpd.comoretimp});
     std::set<std::string> all;
-    while (notes.next()) all.insert(cpd.controldoc.str());
+    while (notes.next())
+        if (meaningOf(cpd) != NoteMeaning::paid) all.insert(cpd.controldoc.str());
     return all;
 }
 
@@ -134,19 +138,21 @@ void describePaidInvoice(TPCOMVEN& row, const CpdocuML& cpd) {
     row.utilidadventa = cpd.montosub - cpd.montocos;
 }
 
-/** Adds the rows of invoices that were returned or credited. The seller earns by what each of them still holds. */
-void addWhatIsHeld(const std::vector<CpdocuML>& invoices, std::vector<TPCOMVEN>& found, RowWriter<TPCOMVEN>& rows) {
+/** Adds the rows of invoices that were returned or credited, some hundred at a time: both lists are empty afterwards. */
+void addWhatIsHeld(std::vector<CpdocuML>& invoices, std::vector<TPCOMVEN>& found, RowWriter<TPCOMVEN>& rows) {
     const RemainingAmounts left(invoices);
     for (std::size_t i = 0; i < invoices.size(); ++i) {
         const AmountParts& held = left.of(invoices[i]);
         if (!held.total()) continue;
-        TPCOMVEN& row = found[i];
+        TPCOMVEN& row = found[i];  // the seller earns by what the invoice still holds
         row.montocomi = row.montocomi * held.net() / row.montobase;
         row.montobase = held.net();
         row.montototal = held.total();
         row.utilidadventa = row.montobase - row.costodoc;
         rows.add() = row;
     }
+    invoices.clear();
+    found.clear();
 }
 
 /**
@@ -188,6 +194,7 @@ void fillPaidInvoices(DateRange days) {
         if (row.devuelta || cpd.montogiros || credited.contains(cpd.control.str())) {
             changed.push_back(cpd);
             rowsOfChanged.push_back(row);
+            if (changed.size() == documentsAtOnce) addWhatIsHeld(changed, rowsOfChanged, rows);
         } else {
             rows.add() = row;
         }

@@ -354,6 +354,18 @@ TEST_P(ListRules, CommissionsBelongToTheirOwnRowAndSeller) {
     EXPECT_EQ(rows("type Formatos_ComisionesCV\norder +TPC:CODVEN", "{Base|}"), "112|112|64");
 }
 
+TEST_P(Lists, WhoCollectsEarnsByTaxesThatAreWithheldAfterTheMoney) {
+    documentWith("PAGxFAC", "1", {}, {{"COMISCOB", 0.9}});
+    documentWith("N/CxFAC", "1", {}, {{"NUMDOC", "000007"}, {"COMISCOB", 0.08}});
+    documentWith("N/CxIMP", "1", {}, {{"NUMDOC", "000008 IMP"}, {"COMISCOB", 0.02}});
+    documentWith("N/CxFAC", "1", {}, {{"NUMDOC", "000009"}});
+    const auto caught = std::make_shared<Caught>();
+    run(shippedFormat("ComisionesVendedor"), {"Aceptar", "Esc"}, caught);
+    const std::string text = caught->text();
+    EXPECT_NE(text.find("Total general\t1.00\t1.00"), text.npos) << text;
+    EXPECT_EQ(text.find("000009"), text.npos) << "a discount earns nothing, and does not show";
+}
+
 /** Sold for 1,000.00 and 1,000.50, which earns 24.69 by the invoice and a tenth by the seller's ranges. */
 TEST_P(Lists, ASellerEarnsNothingByWhatCameBackOrWasForgiven) {
     change("Vendedores", "VEN:CODVEN = 'V1'",
