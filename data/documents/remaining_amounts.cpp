@@ -143,25 +143,35 @@ std::vector<CpdocuML> RemainingAmounts::readNotesOnBills() {
 }
 
 void RemainingAmounts::apply(const CpdocuML& change) {
-    if (change.tiptran == docKind::invoiceReturn) {
-        AmountParts returned = AmountParts::of(change);
-        returned.withheld = 0;
-        return sales_.at(change.controldev).left.takeStored(returned);
-    }
+    if (change.tiptran == docKind::invoiceReturn) return applyReturn(change);
     if (change.tiptran == docKind::incomeTaxWithheld || meaningOf(change) == NoteMeaning::paid)
         addWithheld(change);
     else if (meaningOf(change) == NoteMeaning::discount)
         takenBy_[change.control] = applyNote(change);
 }
 
+/** Withheld VAT is undone alike, whenever it was withheld. Older returns undid none. */
+void RemainingAmounts::applyReturn(const CpdocuML& change) {
+    Sale& sale = sales_.at(change.controldev);
+    AmountParts returned = AmountParts::of(change);
+    const Money later = returned.withheld * sale.vatWithheld / (sale.left.withheld + sale.vatWithheld);
+    returned.withheld -= later;
+    sale.vatWithheld -= later;
+    if (change.montoret) sale.baseWithheld -= sale.baseWithheld * returned.base() / sale.left.base();
+    sale.incomeTax -= change.montoret;
+    sale.left.takeStored(returned);
+}
+
 /** A sale notes its whole base even where the customer withheld on a part of it, so the tax tells the base. */
 void RemainingAmounts::addWithheld(const CpdocuML& note) {
     const auto sale = sales_.find(note.controldoc);
     if (sale == sales_.end()) return;  // it is on a bill
-    if (note.tiptran == docKind::incomeTaxWithheld)
+    if (note.tiptran == docKind::incomeTaxWithheld) {
+        sale->second.incomeTax += note.montotot;
         sale->second.baseWithheld += note.montoret * 100 / note.porret;
-    else if (isWithheldVat(note))
+    } else if (isWithheldVat(note)) {
         sale->second.vatWithheld += note.montotot;
+    }
 }
 
 /** A stored note that tells no rates took from all alike. */
@@ -228,6 +238,17 @@ Money RemainingAmounts::vatToWithhold(const CpdocuML& document) const {
 Money RemainingAmounts::baseToWithhold(const CpdocuML& document) const {
     const Sale& sale = sales_.at(document.control);
     return std::max<Number>(sale.left.base() - sale.baseWithheld, 0);
+}
+
+WithheldTaxes RemainingAmounts::withheldOn(const CpdocuML& invoice, const AmountParts& goods) const {
+    const Sale& sale = sales_.at(invoice.control);
+    const AmountParts& left = sale.left;
+    const Money vat = left.withheld + sale.vatWithheld;
+    const Money shareOfVat = vat * goods.vat() / left.vat(), incomeTax = sale.incomeTax * goods.base() / left.base();
+    const Number atLeast = vat + sale.incomeTax - (left.total() - goods.total());
+    const Money all = std::min<Number>(std::max<Number>(shareOfVat + incomeTax, atLeast), goods.total());
+    const Money ofVat = std::clamp<Number>(all - incomeTax, 0, vat);
+    return {ofVat, all - ofVat};
 }
 
 AmountParts RemainingAmounts::take(const CpdocuML& document, const Number& amount, Taking taking) {

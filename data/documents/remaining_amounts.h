@@ -22,6 +22,12 @@ NoteMeaning meaningOf(const CpdocuML& note);
 /** Whether it is VAT that the customer withheld after the sale. Another tax that he withheld is not. */
 bool isWithheldVat(const CpdocuML& note);
 
+/** The taxes that a customer withheld on goods, at their sale or later. */
+struct WithheldTaxes {
+    Money vat, incomeTax;
+    Money sum() const { return vat + incomeTax; }
+};
+
 /**
  * What a customer's invoices and debit notes still hold after their credit notes and returns, and what a further one
  * takes of them. All figures of credit notes and returns come from here, so that a sale which is credited and returned,
@@ -33,6 +39,7 @@ bool isWithheldVat(const CpdocuML& note);
  *
  * - A credit note takes from all parts of a document alike. So does the "Otra N/C" of a receipt.
  * - Whatever the customer paid takes nothing away: money, advances, bills, and the taxes that he withheld.
+ * - A return undoes the taxes that he withheld on its goods. They are not paid back.
  * - A note on a bill takes from the invoices behind it, in the proportion in which the bills took them over. Interest is
  *   in no invoice, so it stays outside the tax book. What one of them cannot give any more, the others give.
  */
@@ -59,6 +66,12 @@ class RemainingAmounts {
     Money vatToWithhold(const CpdocuML& document) const;
     /** The base of an invoice or a debit note on which he has withheld no income tax yet. */
     Money baseToWithhold(const CpdocuML& document) const;
+    /**
+     * What the customer withheld on goods of an invoice that come back, told at what they are worth now: the same share of
+     * the VAT withheld as they have of the VAT that is left, and of the income tax as they have of the base. But the goods
+     * that he keeps never keep more withheld tax than they are worth. What was withheld on a bill is not in it.
+     */
+    WithheldTaxes withheldOn(const CpdocuML& invoice, const AmountParts& goods) const;
 
     /** Whether bills took over some of these debts. */
     bool hasBills() const { return !bills_.empty(); }
@@ -80,7 +93,8 @@ class RemainingAmounts {
         AmountParts left;
         std::vector<CpdocuML> notes;
         Money vatWithheld;   // after it was saved
-        Money baseWithheld;  // on which income tax was withheld
+        Money incomeTax;     // that was withheld
+        Money baseWithheld;  // on which it was
     };
     /** Bills that were issued together. */
     struct Bills {
@@ -99,6 +113,7 @@ class RemainingAmounts {
     std::vector<CpdocuML> readNotesAndReturns(const std::vector<std::string>& sales);
     std::vector<CpdocuML> readNotesOnBills();
     void apply(const CpdocuML& change);
+    void applyReturn(const CpdocuML& change);
     void addWithheld(const CpdocuML& note);
     AmountParts applyNote(const CpdocuML& note);
     AmountParts take(const CpdocuML& document, const qv::Number& amount, Taking taking);

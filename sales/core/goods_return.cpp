@@ -9,7 +9,6 @@
 #include "data/documents/header.h"
 #include "data/documents/kinds.h"
 #include "data/documents/line_store.h"
-#include "data/documents/remaining_amounts.h"
 #include "data/products/stock.h"
 #include "runtime/store/among.h"
 #include "runtime/store/records.h"
@@ -231,12 +230,12 @@ AmountParts GoodsReturn::missingFrom(const CpdocuML& header, const std::vector<L
 /** A note on a bill leaves the balance of the invoice as it is, so saving looks for further ones. */
 void GoodsReturn::readCreditNotes() {
     creditNotes_.clear();
+    remaining_.reset();
     draft_.sourceLeft.reset();
     if (!kind_.figures || kind_.side != docSide::customer) return;
-    const RemainingAmounts remaining({&source_, 1});
-    left_ = remaining.of(source_);
-    creditNotes_ = remaining.notesOn(source_);
-    if (remaining.hasBills()) draft_.sourceLeft = left_;
+    remaining_.emplace(std::span(&source_, 1));
+    creditNotes_ = remaining_->notesOn(source_);
+    if (remaining_->hasBills()) draft_.sourceLeft = remaining_->of(source_);
 }
 
 /** The VAT rates are the source's. Only where it names a tax without its rate does the station's rate stand in. */
@@ -366,7 +365,7 @@ void GoodsReturn::lowerToWorth(std::vector<Line>& lines) const {
     }
     AmountParts withCustomer = partsOf(out);
     withCustomer += deleted_;
-    const AmountParts back = partsOf(lines), worth = AmountParts(left_).takeGoods(back, withCustomer);
+    const AmountParts back = partsOf(lines), worth = AmountParts(remaining_->of(source_)).takeGoods(back, withCustomer);
     AmountParts passed, given;
     const auto lower = [](Money& amount, const Money& all, const Money& worthOfAll, Money& before, Money& spread) {
         before += amount;
@@ -457,14 +456,24 @@ void GoodsReturn::proposeRefund() {
         refund_.total = draft_.totals().total();
     }
     draft_.sourceBalance = source_.montosal;
-    refund_.lowered = std::min<Number>(std::max<Number>(source_.montosal, 0), refund_.total);
-    const Number rest = refund_.total - refund_.lowered;
+    undoWithheldTaxes();
+    const Number inMoney = refund_.total - refund_.withheld;
+    refund_.lowered = std::min(std::max<Number>(source_.montosal, 0), inMoney);
+    const Number rest = inMoney - refund_.lowered;
     if (rest && kind_.paid == SaleKindTraits::net) {
         refund_.billsOwed = owedByBills(source_);
         refund_.payable = std::max<Number>(rest - refund_.billsOwed, 0);
     }
     readCardMoney();
     payOut(refund_.payable);
+}
+
+void GoodsReturn::undoWithheldTaxes() {
+    if (!remaining_) return;  // only customers withhold, on sales
+    const WithheldTaxes withheld = remaining_->withheldOn(source_, partsOf(draft_.lines()));
+    draft_.cpd.montoretimp = withheld.vat;
+    draft_.cpd.montoret = withheld.incomeTax;
+    refund_.withheld = withheld.sum();
 }
 
 /** What the source took by card, less what earlier returns have given back so. */
@@ -490,7 +499,7 @@ void GoodsReturn::readCardMoney() {
 
 void GoodsReturn::payOut(const Number& amount) {
     refund_.paidOut = amount;
-    refund_.advance = refund_.total - refund_.lowered - amount;
+    refund_.advance = refund_.total - refund_.withheld - refund_.lowered - amount;
     CpdocuML money = cardMoney_;
     Number rest = amount;
     for (Money* part : cardPartsOf(money)) {
@@ -499,7 +508,7 @@ void GoodsReturn::payOut(const Number& amount) {
     }
     money.montoefe = rest;
     payOutAs(money);
-    draft_.cpd.montopag = amount;
+    draft_.cpd.montopag = amount + draft_.cpd.montoret;  // as on a sale
     draft_.cpd.montosal = refund_.advance;
 }
 

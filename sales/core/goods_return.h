@@ -1,8 +1,9 @@
 #pragma once
+#include <optional>
 #include <string>
 #include <vector>
 
-#include "data/documents/amount_parts.h"
+#include "data/documents/remaining_amounts.h"
 #include "data/money.h"
 #include "runtime/verdict.h"
 #include "sales/core/draft.h"
@@ -35,7 +36,8 @@ struct ReturnLine {
 /**
  * Goods that come back on a stored invoice or delivery note. It keeps the draft's lines and header in step with the
  * quantities; nothing is stored before the draft is saved. What credit notes have taken from an invoice no longer comes
- * back: it looks like a further global discount.
+ * back: it looks like a further global discount. The customer gets back what he gave in money, and the taxes that he
+ * withheld on these goods are undone.
  *
  *     Draft draft(SaleKind::returned, SaleRules::now(SaleVariant::returns));
  *     GoodsReturn back(draft);
@@ -74,10 +76,11 @@ class GoodsReturn {
     /** Whether the return can go to its totals: quantities, serials, reason, warehouse and date. */
     qv::Verdict check() const;
 
-    /** Where the money goes. The total is always the sum of the three amounts after it. */
+    /** What becomes of the total, which is always the sum of the four amounts after it. */
     struct Refund {
         Money total;
-        Money lowered;  // of the source's balance
+        Money withheld;  // by the customer, of both taxes
+        Money lowered;   // of the source's balance
         Money paidOut;
         Money advance;
         Money payable;    // the most that can be paid out
@@ -104,6 +107,7 @@ class GoodsReturn {
     Line comingBack(const ReturnLine& line, const ReturnLine& whole) const;
     std::size_t rateOf(const DetMovML& det) const;
     AmountParts partsOf(const std::vector<Line>& lines) const;
+    void undoWithheldTaxes();
     void readCardMoney();
     void lowerToWorth(std::vector<Line>& lines) const;
 
@@ -112,9 +116,9 @@ class GoodsReturn {
     CpdocuML source_;
     std::vector<ReturnLine> lines_;
     std::vector<CpdocuML> creditNotes_;
-    AmountParts left_;     // of the source, after its credit notes and returns
-    AmountParts deleted_;  // goods that are still out, but have no line any more
-    CpdocuML cardMoney_;   // that can go back to the cards
+    std::optional<RemainingAmounts> remaining_;  // of a sale, after its credit notes and returns
+    AmountParts deleted_;                        // goods that are still out, but have no line any more
+    CpdocuML cardMoney_;                         // that can go back to the cards
     Refund refund_;
 };
 

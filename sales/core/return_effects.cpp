@@ -44,9 +44,10 @@ void nameReturn(CpdocuML& row, const CpdocuML& header) {
 ReturnEffects::ReturnEffects(const Draft& draft, const CpdocuML& header) : draft_(draft), kind_(kindOf(draft.kind)) {
     if (!kind_.figures) return;
     advance_ = header.montosal;
-    lowered_ = header.montotot - header.montopagf - advance_;
-    const Number owed = std::max<Number>(draft.sourceBalance, 0);
-    if (header.montopagf < 0 || advance_ < 0 || lowered_ != std::min<Number>(owed, header.montotot))
+    const Number inMoney = header.montotot - header.montoretimp - header.montoret;
+    const Number paidOut = header.montopagf - header.montoret, owed = std::max<Number>(draft.sourceBalance, 0);
+    lowered_ = inMoney - paidOut - advance_;
+    if (paidOut < 0 || advance_ < 0 || lowered_ != std::min(owed, inMoney))
         throw qv::DbError(qv::Fail::refused, "El total del documento cambió. Totalice de nuevo la operación.");
 }
 
@@ -184,7 +185,8 @@ std::vector<std::string> papersOfReturn(const CpdocuML& header) {
             papers.push_back(row.control.str());
     };
     qv::View notes(row, CpdocuML::keycpd11), advances(row, CpdocuML::keycpd03);
-    if (header.montotot != header.montopagf + header.montosal) add(notes.only(row.controldoc, header.controldev.str()));
+    if (header.montotot != header.montoretimp + header.montopagf + header.montosal)
+        add(notes.only(row.controldoc, header.controldev.str()));
     advances.only(row.tipreg, docSide::customer).only(row.codigo, header.codigo.str());
     if (header.montosal && header.tipreg == docSide::customer)
         add(advances.only(row.tiptran, docKind::customerAdvance));

@@ -21,7 +21,10 @@ inline constexpr std::uint8_t noteOfReturn = 3;
 /** What saving a return does to its source and to the party's account. */
 class ReturnEffects {
   public:
-    /** `header` holds the total, what is paid out (MONTOPAGF) and the advance (MONTOSAL). */
+    /**
+     * `header` holds the total, the VAT withheld (MONTORETIMP), what is paid out with the income tax withheld (MONTOPAGF)
+     * and the advance (MONTOSAL).
+     */
     ReturnEffects(const Draft& draft, const CpdocuML& header);
 
     /** Inside the transaction, after the stock: the party, then the source and its lines. Throws SourceChanged. */

@@ -201,8 +201,9 @@ qv::Verdict Saving::checkReturn() const {
     for (const Line& line : draft_.lines())
         if (line.det.fhimportar.empty())
             return "El producto " + line.det.codpro.str() + " no proviene del documento que se devuelve.";
-    if (cpd_.montoefe + cpd_.montoche + cpd_.montotar + cpd_.montoinstru1 + cpd_.montoinstru2 != cpd_.montopag)
-        return "Diferencia en la distribución del pago. Verifique.";
+    const Number parts =
+        cpd_.montoret + cpd_.montoefe + cpd_.montoche + cpd_.montotar + cpd_.montoinstru1 + cpd_.montoinstru2;
+    if (parts != cpd_.montopag) return "Diferencia en la distribución del pago. Verifique.";
     return cpd_.coddev.empty() ? "No ha indicado el tipo de devolución." : "";
 }
 
@@ -464,7 +465,7 @@ SavedSale Saving::answer(const CpdocuML& cpd) const {
     sale.number = cpd.numref.str();
     sale.held = cpd.tiptran == kindOf(SaleKind::held).tiptran;
     sale.customer = cpd.codigo;
-    sale.total = cpd.montotot - cpd.montoretimp;
+    sale.total = cpd.montotot - (kind_.isReturn() ? Money() : cpd.montoretimp);
     sale.paid = cpd.montopagf + cpd.cambio;
     sale.change = cpd.cambio;
     sale.opensDrawer = invoice() || (kind_.isReturn() && cpd.montoefe > 0);

@@ -21,7 +21,8 @@ struct [[nodiscard]] SavedSale {
     std::string number;   // "000123"
     bool held = false;    // put aside, to be taken up again: nothing is printed or issued
     qv::Text<25> customer;
-    Money total, paid, change;
+    Money total;  // less the VAT withheld; of a return all that the goods are worth
+    Money paid, change;
     Money patientShare;              // where a payer is invoiced: what is left to invoice to the patient
     std::vector<CashFlow> cashFlow;  // at stations that follow their cash
     bool opensDrawer = false;        // an invoice, or a return that pays out cash

@@ -1,5 +1,6 @@
 // Sales that are paid, credited, financed and returned in an order drawn by chance. In the end each stands at zero in the
-// tax book and in the account, and its customer got back exactly what he gave. For other sales, set QUORVIS_RANDOM_SEED.
+// tax book and in the account, and its customer got back exactly the money that he gave. For other sales, set
+// QUORVIS_RANDOM_SEED.
 #include <cstdlib>
 #include <map>
 #include <random>
@@ -49,14 +50,16 @@ class CreditedSales : public Office {
         return all;
     }
 
-    /** Some customers withhold VAT. */
+    /** Some customers withhold VAT and income tax. */
     void addBuyer(const std::string& buyer) {
         ProCliML pro = customer();
         pro.codigo = pro.nombre = buyer;
         pro.tipocli = "Contribuyente";
         pro.pormaxdesglo = 50;
         pro.conespecial = !below(3);
-        pro.porretimp = pro.conespecial ? 75 : 0;
+        pro.porretimp = !pro.conespecial ? 0 : below(2) ? 75 : 100;
+        pro.calcimpuesto = pro.conespecial;
+        pro.porret = 2;
         pro.rid = 0;
         qv::insert(pro);
     }
@@ -76,6 +79,8 @@ class CreditedSales : public Office {
         static constexpr const char* shares[] = {"0", "0", "0.37", "1"};
         draft.cpd.montopag = (draft.cpd.montopag * Number::of(shares[below(4)])).rounded(2);
         EXPECT_EQ(payment.paidTyped().why(), "");
+        payment.offerIncomeTax();
+        if (draft.cpd.montoret) draft.cpd.codret = "SERV";
         if (const Number third = (draft.cpd.montoefe / 3).rounded(2); third > 0 && below(2)) {
             draft.cpd.montogiros = third;
             draft.cpd.montoefe -= third;
@@ -85,7 +90,7 @@ class CreditedSales : public Office {
         const SavedSale sale = saveSale(draft);
         EXPECT_EQ(sale.refused, "");
         const CpdocuML invoice = document(sale.control);
-        given_ += invoice.montopagf - invoice.montogiros + invoice.montoretimp;
+        given_ += invoice.montopagf - invoice.montogiros - invoice.montoret;
         return invoice;
     }
 
@@ -125,9 +130,15 @@ class CreditedSales : public Office {
             const Withholdable most = withholdableOf(document(open.front().control.str()), receipt.total());
             if (below(2))
                 receipt.deductions.vat.amount = std::min((receipt.total() / 7).rounded(2), Number(most.vatLeft));
+            if (below(2)) {
+                receipt.deductions.incomeTaxBase = most.incomeTaxBase;
+                receipt.deductions.incomeTaxRate = 2;
+                receipt.deductions.incomeTax = (most.incomeTaxBase / 50).rounded(2);
+                receipt.deductions.incomeTaxConcept = "SERV";
+            }
         }
         receipt.split.montoefe = receipt.net();
-        given_ += receipt.net() + receipt.deductions.vat.amount;
+        given_ += receipt.net();
         saved(trySaving(receipt));
     }
 
@@ -189,16 +200,12 @@ TEST_P(CreditedSales, EndAtZeroInAnyOrder) {
         for (const CpdocuML& invoice : invoices) takeBack(invoice, true);
         collect(buyer, true);  // bills that the advance of the return would pay
 
-        std::map<std::string, Money> needNotBePaid;  // tax that he withheld, by the note that gave it back
         for (const CpdocuML& invoice : invoices) {
             const CpdocuML end = document(invoice.control.str());
             EXPECT_EQ(end.montosal.text(), "0.00");
             const RemainingAmounts left({&end, 1});
             EXPECT_EQ(left.of(end).total().text(), "0.00");
-            for (const CpdocuML& note : left.notesOn(end))
-                if (!note.comoretimp) needNotBePaid[note.control.str()] = note.montoretimp;
         }
-        for (const auto& [note, tax] : needNotBePaid) given_ -= tax;
         ProCliML pro;
         pro.tipreg = docSide::customer, pro.codigo = buyer;
         ASSERT_TRUE(qv::get(pro));
@@ -206,9 +213,11 @@ TEST_P(CreditedSales, EndAtZeroInAnyOrder) {
         EXPECT_EQ(Money(pro.montodeb - pro.montocre).text(), "0.00");
 
         reports::VatAmounts sum;
+        Money withheld;
         const reports::SalesBook book = reports::readSalesBook({today, today}, {16, 8, 31}).value();
         for (const reports::SalesBookRow& row : book.rows)
-            if (row.name == buyer) sum += row.taxpayers;
+            if (row.name == buyer) sum += row.taxpayers, withheld += row.withheld;
+        EXPECT_EQ(withheld.text(), "0.00");
         EXPECT_TRUE(sum.empty()) << "exempt " << sum.exempt.text() << ", bases " << sum.base[0].text() << " "
                                  << sum.base[1].text() << " " << sum.base[2].text() << ", taxes " << sum.tax[0].text()
                                  << " " << sum.tax[1].text() << " " << sum.tax[2].text();

@@ -352,13 +352,16 @@ class RandomMonth : public Till {
 
     /** Goods come back on one of these invoices or delivery notes. */
     void takeBack(const std::vector<std::string>& documents, bool ofNote) {
-        if (documents.empty()) return;
+        if (!documents.empty()) takeBack(oneOf(documents), ofNote, !below(4));
+    }
+    void takeBack(const std::string& control, bool ofNote, bool everything) {
         SaleRules ofReturns = rules();
         static_cast<SaleSwitches&>(ofReturns) = switchesOf(SaleVariant::returns);
         Draft draft(returnKind(docSide::customer, ofNote), ofReturns);
         GoodsReturn back(draft);
-        if (!back.open(headerOf(oneOf(documents))).ok()) return;
-        for (std::size_t line = 0; line < back.lines().size(); ++line) {
+        if (!back.open(headerOf(control)).ok()) return;
+        if (everything) back.returnEverything();
+        for (std::size_t line = 0; line < back.lines().size() && !everything; ++line) {
             const Number pending = back.lines()[line].pending;
             if (!line || below(2)) back.setQuantity(line, below(3) ? std::min<Number>(pending, 1) : pending);
         }
@@ -521,6 +524,34 @@ class RandomMonth : public Till {
         less.incomeTaxConcept = "SERV";
     }
 
+    /**
+     * Of a sale that came back whole: its customer got the money back that he gave, and nothing stays withheld. Bills are
+     * paid with the advance that such a return leaves, and credited together with those of other sales.
+     */
+    static void expectUndone(const CpdocuML& sale) {
+        if (!sale.devuelta || sale.montogiros) return;
+        Money given, vat = sale.montoretimp, incomeTax;
+        CpdocuML cpd;
+        qv::View notes(cpd, CpdocuML::keycpd11);
+        for (notes.only(cpd.controldoc, sale.control.str()); notes.next();) {
+            if (!cpd.controlgir.empty()) return;
+            if (cpd.tiptran == docKind::paymentOfInvoice || cpd.tiptran == docKind::advanceOnInvoice)
+                given += cpd.montotot;
+            if (cpd.tiptran == docKind::incomeTaxWithheld) incomeTax += cpd.montotot;
+            if (cpd.tiptran == docKind::creditOnInvoice && isWithheldVat(cpd)) vat += cpd.montotot;
+            if (cpd.tiptran == docKind::creditOnInvoice && !cpd.comoretimp) vat -= cpd.montoretimp;
+        }
+        qv::View returns(cpd);
+        for (returns.only(cpd.tiptran, docKind::invoiceReturn).only(cpd.controldev, sale.control.str());
+             returns.next();) {
+            given -= cpd.montopagf - cpd.montoret + cpd.montosal;
+            vat -= cpd.montoretimp;
+            incomeTax -= cpd.montoret;
+        }
+        EXPECT_EQ(given.text() + " " + vat.text() + " " + incomeTax.text(), "0.00 0.00 0.00")
+            << sale.numref.str() << " of " << sale.codigo.str();
+    }
+
     /** What credit notes in the tax book gave back of the VAT that was withheld at the sale. */
     static Number withheldGivenBack() {
         Number sum;
@@ -554,6 +585,9 @@ TEST_P(RandomMonth, AllSumsAgree) {
         step();
         if (HasFatalFailure()) return;
     }
+    for (const std::string& sale : sold_)
+        if (below(2)) takeBack(sale, false, true);
+    for (const std::string& sale : sold_) expectUndone(headerOf(sale));
     EXPECT_TRUE(agree(reserved()));
     const shop::reports::DateRange march{qv::Date(2026, 3, 1), qv::Date(2026, 3, 31)};
     EXPECT_TRUE(agree(tests::salesOf(march)));

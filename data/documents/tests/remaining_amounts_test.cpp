@@ -1,6 +1,7 @@
 #include "data/documents/remaining_amounts.h"
 
 #include <sstream>
+#include <utility>
 
 #include "data/documents/kinds.h"
 #include "runtime/store/records.h"
@@ -184,6 +185,41 @@ TEST_P(StoredNotes, WhatWasWithheldOrCameBackIsNotWithheldAgain) {
         cpd.porimp = 16, cpd.baseimponibleiva = 50, cpd.montoimp = 8;
     });
     EXPECT_EQ(toWithhold(), "0.00 of 0.00");
+}
+
+TEST_P(StoredNotes, GoodsTakeTheTaxesThatWereWithheldOnThem) {
+    const CpdocuML sale = store(docKind::invoice, 166, [](CpdocuML& cpd) {  // 50.00 are exempt
+        cpd.porimp = 16, cpd.baseimponibleiva = 100, cpd.montoimp = 16;
+        cpd.montoretimp = 8;
+    });
+    const auto receipt = [](CpdocuML& cpd) { cpd.comoretimp = true, cpd.desdemodulo = "CxC"; };
+    on(sale, docKind::creditOnInvoice, 4, [&](CpdocuML& cpd) { receipt(cpd), cpd.tipodoc = 1; });
+    on(sale, docKind::incomeTaxWithheld, 2, [](CpdocuML& cpd) { cpd.montoret = 2, cpd.porret = 2; });
+    const auto withheldOn = [&](const AmountParts& goods) {
+        const WithheldTaxes taxes = RemainingAmounts({&sale, 1}).withheldOn(sale, goods);
+        return taxes.vat.text() + " " + taxes.incomeTax.text();
+    };
+    AmountParts quarter, exempt;
+    quarter.rates[0] = {16, 25, 4};
+    exempt.exempt = 50;
+    EXPECT_EQ(withheldOn(quarter) + ", " + withheldOn(exempt), "3.00 0.50, 0.00 0.00");
+    store(docKind::invoiceReturn, 29, [&](CpdocuML& cpd) {
+        cpd.controldev = sale.control;
+        cpd.porimp = 16, cpd.baseimponibleiva = 25, cpd.montoimp = 4;
+        cpd.montoretimp = 3, cpd.montoret = Number::of("0.50");
+    });
+    EXPECT_EQ(withheldOn(quarter) + ", " + withheldOn(exempt), "3.00 0.50, 0.00 0.00");
+    const RemainingAmounts left({&sale, 1});
+    EXPECT_EQ(told(left.of(sale)), "16%:75+12 ex:50 ret:6 ") << "both parts of the withheld VAT are undone alike";
+    EXPECT_EQ(left.vatToWithhold(sale).text() + " " + left.baseToWithhold(sale).text(), "3.00 0.00");
+
+    on(sale, docKind::creditOnInvoice, 125, receipt);  // a discount leaves 12.00, of which 4.38 are exempt
+    AmountParts all = RemainingAmounts({&sale, 1}).of(sale), taxed = all;
+    exempt.exempt = std::exchange(taxed.exempt, Money());
+    EXPECT_EQ(told(all), "16%:6.57+1.05 ex:4.38 ret:6 ");
+    EXPECT_EQ(withheldOn(all), "9.00 1.50");
+    EXPECT_EQ(withheldOn(taxed), "6.12 1.50") << "no goods give more than they are worth";
+    EXPECT_EQ(withheldOn(exempt), "2.88 0.00") << "nor do those that stay keep more";
 }
 
 TEST_P(StoredNotes, NotesOnWhatIsExemptGiveTheWithheldVatBackOnce) {

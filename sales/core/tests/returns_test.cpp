@@ -125,6 +125,42 @@ TEST_P(Returns, TheBalanceFallsFirstThenMoneyLeavesAndTheRestIsAnAdvance) {
     EXPECT_EQ(month.cobpag.text(), "82.59") << "74.14 - 21.55 without tax, and the 30.00 lowered";
 }
 
+TEST_P(Returns, TaxesThatTheCustomerWithheldAreUndoneAndNotPaidOut) {
+    changeCustomer([](ProCliML& pro) { pro.conespecial = pro.calcimpuesto = true, pro.porret = 2; });
+    for (const auto& [rate, paid, first] : {std::tuple(75, "93.20", "0.00 10.20 0.00"),  // all that he owes
+                                            {100, "90.00", "0.00 9.80 0.00"},
+                                            {75, "40.00", "10.20 0.00 0.00"},
+                                            {100, "0", "10.00 0.00 0.00"}}) {
+        SCOPED_TRACE(std::string(paid) + " paid");
+        ProCliML pro = party();
+        pro.porretimp = rate;
+        qv::update(pro);
+        Draft sale(SaleKind::invoice, rules());
+        write(sale, {{"P1", 7}, {"P2", 1}});  // 90.00, and 12.80 of VAT
+        Payment payment(sale);
+        sale.cpd.montopag = Number::of(paid);
+        EXPECT_EQ(payment.paidTyped().why(), "");
+        payment.offerIncomeTax();
+        if (sale.cpd.montoret) sale.cpd.codret = "SERV";
+        const CpdocuML invoice = headerOf(saveSale(sale).control);
+
+        Returning one(invoice, {1});
+        EXPECT_EQ(one.split(), first);
+        const CpdocuML steps[] = {one.save(), Returning(invoice, {2}).save(), Returning(invoice, {4, 1}).save()};
+        Money vat, incomeTax, money;
+        for (const CpdocuML& step : steps) {
+            vat += step.montoretimp;
+            incomeTax += step.montoret;
+            money += step.montopagf - step.montoret;
+        }
+        EXPECT_EQ(vat.text() + " " + incomeTax.text(), invoice.montoretimp.text() + " " + invoice.montoret.text());
+        EXPECT_EQ(money.text(), Money(invoice.montopagf - invoice.montoret).text());
+        EXPECT_EQ(headerOf(invoice.control).montosal, 0);
+        EXPECT_EQ(inRegister() + " " + party().anticipos.text(), "0.00 0.00");
+        EXPECT_EQ(Money(party().montodeb - party().montocre).text(), "0.00");
+    }
+}
+
 TEST_P(Returns, MoneyGoesBackTheWayItCame) {
     Draft sale(SaleKind::invoice, rules());
     write(sale, {{"P1", 10}});

@@ -68,7 +68,9 @@ ReturnTotals::ReturnTotals(Draft& draft, GoodsReturn& back, AfterSale& after)
 void ReturnTotals::addSplit() {
     const auto pays = [this] { return paysOut(); };
     const auto financed = [this] { return refund_.billsOwed > 0; };
+    const auto withheld = [this] { return refund_.withheld > 0; };
     w_.group();
+    w_.text("Retenido por el cliente:", refund_.withheld, money).size(amountWidth).showIf(withheld);
     w_.text("Rebaja del saldo:", refund_.lowered, money).size(amountWidth);
     w_.text("Giros por cobrar:", refund_.billsOwed, money).size(amountWidth).tone(Tone::warning).showIf(financed);
     paidOut_ = &w_.entry("&Reembolso:", typed_, money).size(amountWidth).showIf(pays);
@@ -89,10 +91,11 @@ void ReturnTotals::follow() {
 
 std::string ReturnTotals::nameOfMeans() const {
     const CpdocuML& cpd = draft_.cpd;
-    if (!cpd.montopag) return "";
-    if (cpd.montoefe == cpd.montopag) return "en efectivo";
-    if (cpd.montoche == cpd.montopag) return "en cheque";
-    if (cpd.montotar == cpd.montopag) return "en tarjeta";
+    const Money& paidOut = back_.refund().paidOut;
+    if (!paidOut) return "";
+    if (cpd.montoefe == paidOut) return "en efectivo";
+    if (cpd.montoche == paidOut) return "en cheque";
+    if (cpd.montotar == paidOut) return "en tarjeta";
     return cpd.montoefe ? qv::show(qv::Number(cpd.montoefe), money) + " en efectivo, el resto no" : "en otras formas";
 }
 

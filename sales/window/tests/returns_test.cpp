@@ -129,6 +129,33 @@ TEST_P(ReturnWindows, GoodsThatWereCreditedNameTheNoteAndLeaveNoReceipt) {
     EXPECT_TRUE(pending::marks().empty());
 }
 
+TEST_P(ReturnWindows, WithheldTaxesAreShownAndTheirReceiptIsPrintedThoughNobodyGetsMoney) {
+    glo->impfiscal = true;
+    changeCustomer([](ProCliML& pro) { pro.conespecial = true, pro.porretimp = 75; });
+    const CpdocuML paid = sold({{"P1", 10}}, 104), discounted = sold({{"P1", 10}}, 0);
+    creditOn(discounted, 104);
+    CpdocuML discount = documents(docKind::creditOnInvoice).back();
+    discount.comoretimp = true, discount.desdemodulo = "CxC";  // of a receipt: it leaves what was withheld
+    qv::update(discount);
+    play(ofInvoices, [&](User& u) {
+        for (const auto& [number, total, money] : {std::tuple("100", "116.00", "104.00"), {"101", "12.00", ""}}) {
+            open(u, number);
+            u.press(key::Alt + 'D');
+            u.press(key::Esc);
+            EXPECT_EQ(u.value("Total devolución:"), total);
+            EXPECT_EQ(u.value("Retenido por el cliente:"), "12.00");
+            EXPECT_EQ(u.shows("Reembolso:") ? u.value("Reembolso:") : "", money);
+            u.shot("return-withheld-" + std::string(number) + ".png");
+            u.press(key::Enter);
+            EXPECT_EQ(u.rows(), 0) << u.message();
+        }
+        u.press(key::Esc);
+    });
+    const std::string receipts = paper();
+    EXPECT_NE(receipts.find("DEVOLUCION"), receipts.rfind("DEVOLUCION")) << receipts;
+    EXPECT_EQ(inRegister(), "0.00");
+}
+
 TEST_P(ReturnWindows, EachMistakeGetsOneMessageAndWhatWasTypedStays) {
     InventML dear = product("7591001000017", 12'345'678, 9);
     dear.descrip1 = "Planta eléctrica diésel trifásica de 60 kVA con cabina";
