@@ -332,6 +332,29 @@ TEST_P(Formats, OtherDocumentsOfGoods) {
     }
 }
 
+/** What the customer withheld of a return is no money, and there may be none at all. */
+TEST_P(Formats, AReturnTellsWhatWasWithheldAndPaidOut) {
+    const qv::Number incomeTax = qv::Number::of("5.24");
+    const auto print = [&](const char* vatWithheld, const char* paidOut) {
+        const std::string control = stored::document("DEVxFAC", "000013", some(), [&](CpdocuML& cpd) {
+            cpd.numrefdev = "000041";
+            cpd.montoretimp = qv::Number::of(vatWithheld), cpd.montoret = incomeTax;
+            cpd.montopagf = qv::Number::of(paidOut) + incomeTax;
+        });
+        const auto caught = std::make_shared<Caught>();
+        PrintRequest request = of(control);
+        request.output = caught, request.file = formatFile({}, "DevolucionFactura");
+        runReport({}, request);
+        return caught;
+    };
+    compare("DevolucionFacturaRetenida", *print("24.70", "328.79")->pages);
+    const std::string nothing = print("24.70", "0")->text(), onlyTaxes = print("353.49", "0")->text();
+    EXPECT_NE(nothing.find("El importe queda a favor del cliente."), std::string::npos) << nothing;
+    EXPECT_EQ(nothing.find("Reembolsado"), std::string::npos) << nothing;
+    EXPECT_EQ(onlyTaxes.find("Reembolsado"), std::string::npos) << onlyTaxes;
+    EXPECT_EQ(onlyTaxes.find("a favor"), std::string::npos) << onlyTaxes;
+}
+
 /** A row in the account that belongs to a document. */
 std::string part(const char* kind, const std::string& of, const char* number, const qv::Number& amount,
                  const std::function<void(CpdocuML&)>& change = {}) {

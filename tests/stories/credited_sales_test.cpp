@@ -144,7 +144,7 @@ class CreditedSales : public Office {
 
     void finance(const std::string& buyer) {
         const std::vector<OpenItem> open = someOpen(buyer, false);
-        if (open.empty()) return;
+        if (markedTotal(open) < 1) return;  // too little for three bills
         const Financing plan{"Cuotas", today, 30, "V1", planOfBills(markedTotal(open), 3, today + 30, 30)};
         SaveAttempt anew;
         saved(financeDocuments(buyer, open, plan, anew));
