@@ -64,12 +64,15 @@ class RandomMonth : public Till {
         qv::update(liquor);
         work.tipinv = 1;
         add(std::move(work));
-        ProCliML special;
-        special.tipreg = docSide::customer, special.codigo = "OBRAS";
-        qv::get(special);
-        special.conespecial = true, special.porretimp = dct->porretimpcli = 75;
-        special.calcimpuesto = true, special.porret = 2;
-        qv::update(special);
+        dct->porretimpcli = 75;
+        for (const auto& [code, vatWithheld] : {std::pair("OBRAS", 75), {"ANA", 100}}) {
+            ProCliML special;
+            special.tipreg = docSide::customer, special.codigo = code;
+            qv::get(special);
+            special.conespecial = special.calcimpuesto = true;
+            special.porretimp = vatWithheld, special.porret = 2;
+            qv::update(special);
+        }
         tests::stockRoom::signInStorekeeper();
         for (const char* code : goods)
             if (!stored(code).tipinv && !stored(code).procompuesto)
