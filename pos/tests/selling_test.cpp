@@ -842,11 +842,18 @@ TEST_P(Cashier, AnotherCustomersOldPriceIsSoldAtNoTill) {
                 u.press(key::F11);
                 u.press(key::Enter);
                 told(u, "Desea Ud. copiar la factura nro. 000100|de Berta", "Sí");
-                if (!followsCustomer) {
-                    EXPECT_TRUE(has(u.message(), "Renglones con el precio de hoy: 1"));
-                    u.answer("Aceptar");
+                if (followsCustomer) {
+                    EXPECT_EQ(u.value("Total:"), "6.96") << "it is Berta's sale now";
+                    u.press(key::Esc);
+                    u.click("Cambio cliente");
+                    u.type("C1\n");
+                    u.click("Grabar");
                 }
-                EXPECT_EQ(u.value("Total:"), followsCustomer ? "6.96" : "11.60");
+                EXPECT_TRUE(has(u.message(), "Renglones con el precio de hoy: 1"));
+                u.answer("Aceptar");
+                if (followsCustomer) u.click("Salir");
+                EXPECT_EQ(u.value("Total:"), "11.60");
+                EXPECT_TRUE(has(u.row(), "10.00")) << u.row();
             });
         }
 }

@@ -143,7 +143,7 @@ void TillWindow::changeQuantity() {
     if (line && MovimientoINFO_POS_Frm_PRECIO(draft_, *line, sale_.habits) == LineEnd::stored) showLines(currentRow());
 }
 
-/** The lines keep their prices and take the new customer's taxes. */
+/** The lines take the new customer's taxes and keep their prices, but for old ones that he may not have. */
 void TillWindow::changeCustomer() {
     ProCliML pro;
     pro.tipreg = docSide::customer;

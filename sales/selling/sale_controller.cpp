@@ -267,6 +267,7 @@ SaleEnd SaleController::pay(const TotalsChoice& choice) {
     const auto changeCustomer = [&] {
         reduced.undo();
         const bool changed = ClientePOS_Form(draft_);
+        if (changed) view_.showLines(view_.currentRow());
         prepare();
         return changed;
     };
