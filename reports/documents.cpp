@@ -75,7 +75,9 @@ bool savedTogether(const CpdocuML& one, const CpdocuML& other) {
     if (!kind || !otherKind || kind->format != otherKind->format) return one.control == other.control;
     constexpr int noteOfReturn = 3;  // CPD:TIPODOC of a note that has the number of its return
     if ((one.tipodoc == noteOfReturn) != (other.tipodoc == noteOfReturn)) return false;
-    return one.fecemis == other.fecemis && one.afectalibro == other.afectalibro && one.devuelta == other.devuelta;
+    // One credit note can settle documents inside and outside the tax book. The notes of a receipt have a number each.
+    const bool sameBook = one.afectalibro == other.afectalibro || (one.hora == other.hora && !one.comoretimp);
+    return one.fecemis == other.fecemis && sameBook && one.devuelta == other.devuelta;
 }
 
 /** Whether the row is part of a receipt that was written in the customer's account. */

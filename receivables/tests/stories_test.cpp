@@ -424,9 +424,11 @@ TEST_P(Stories, ACreditNoteOverSeveralDocumentsLeavesTheTaxBookAsTheyAreInIt) {
     note.terms = terms();
     note.documents = {marked(sold, 58), marked(bounced, 20)};
     note.proposeVat();
-    saved(saveCreditNote(note, attempt));
+    const CpdocuML first = saved(saveCreditNote(note, attempt));
     EXPECT_FALSE(rowOf("N/CxFAC", "000030").afectalibro);
     EXPECT_TRUE(rowOf("N/CxN/D", "000030").afectalibro);
+    createTheOthers();
+    EXPECT_TRUE(has(paperOf(first), "78.00")) << "its paper names both documents";
     note.documents = {marked(bounced, 30)};
     note.proposeVat();
     EXPECT_FALSE(saved(saveCreditNote(note, attempt)).afectalibro) << "the box decides for a single document";

@@ -465,7 +465,9 @@ TEST_P(Formats, WhatOnlySharesItsNumberIsNoPartOfAReceiptOrNote) {
         return caught->text();
     };
     const std::string note = part("N/CxFAC", invoice, "000003", 25);
-    part("N/CxFAC", invoice, "000003", 7, [](CpdocuML& cpd) { cpd.afectalibro = true; });  // of the other counter
+    part("N/CxFAC", invoice, "000003", 7, [](CpdocuML& cpd) {  // of the other counter
+        cpd.afectalibro = true, cpd.hora = qv::Time(9, 30);
+    });
     part("N/CxFAC", invoice, "000003", 8, [](CpdocuML& cpd) { cpd.fecemis = cpd.fecemis + 90; });
     part("N/CxRET", invoice, "000003", 9);
     EXPECT_EQ(printed(note), "25.00 25.00");
