@@ -182,6 +182,27 @@ TEST_P(Clerk, WhatIsProposedForTheIncomeTaxIsAcceptedAfterADiscount) {
     expectAccount("0.00");
 }
 
+TEST_P(Clerk, AChequeBecomesNoCashByALateDiscountUnlessItWasSeen) {
+    invoice(1);
+    inAccount([](User& u) {
+        u.press(key::Alt + 'P');
+        u.type("\n\n\n");
+        u.press(key::Esc);
+        goTo(u, "En Efectivo:");
+        u.type("16\n100\n77\n\nB1\n");
+        goTo(u, "Descripción:");
+        u.type("Abono");
+        u.click("Otra N/C 1:");
+        u.type("5%");
+        u.press(key::Alt + 'A');
+        told(u, splitDiffers);
+        EXPECT_EQ(u.value("En Efectivo:"), "110.20");
+        u.type("10.20\n100\n77\n\nB1\n");
+        u.press(key::Alt + 'A');
+    });
+    EXPECT_EQ(rowOf("PAGxFAC", "000010").montoche, 100);
+}
+
 TEST_P(Clerk, OtherCreditNotesAreClosedToWhoOnlyCollects) {
     dct->actnccxc = false;
     invoice(1);

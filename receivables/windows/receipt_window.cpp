@@ -66,7 +66,8 @@ class ReceiptWindow {
     PaymentSplit split_{receipt_.split, customer_};
     Money total_;
     sales::TaxEntry incomeTax_, vat_, further_[3];
-    bool applied_ = false;  // the customer's advances are being used
+    bool applied_ = false;     // the customer's advances are being used
+    bool becameCash_ = false;  // what was typed as a cheque or by card is cash now, and nobody has seen that
     ConceptosRet ret_;
     SaveAttempt attempt_;
     Saved saved_;
@@ -205,6 +206,7 @@ void ReceiptWindow::opened() {
 void ReceiptWindow::followNet() {
     total_ = receipt_.total();
     if (receipt_.split.montopag == receipt_.net()) return;
+    becameCash_ = becameCash_ || receipt_.money() != receipt_.split.montoefe;
     receipt_.split.montopag = receipt_.net();
     split_.clearFrom(PaymentSplit::cash);
     receipt_.split.montoefe = receipt_.net();
@@ -273,6 +275,7 @@ qv::Verdict ReceiptWindow::noteTyped(WithheldNote& note, sales::TaxEntry& entry,
 bool ReceiptWindow::ensureConcept() { return !lacksConcept() || w_.passes({noConcept, less_.incomeTaxConcept}); }
 
 void ReceiptWindow::cashEntered() {
+    becameCash_ = false;
     w_.passes(qv::firstFailed({
         {taken_ && !receipt_.advanceTaken, "No ha indicado el monto de la nota.", receipt_.advanceTaken},
         {lacksConcept(), noConcept, less_.incomeTaxConcept},
@@ -300,6 +303,7 @@ void ReceiptWindow::save() {
     followNet();
     less_.vat.base = less_.incomeTaxBase;
     for (WithheldNote& note : less_.further) note.base = less_.incomeTaxBase;
+    if (std::exchange(becameCash_, false) && !w_.passes({splitDiffers, receipt_.split.montoefe})) return;
     if (!w_.passes(checkReceipt(receipt_)) || !terms_.confirmDate()) return;
     if (taken_ && glo->observacion && !askObservations(receipt_.observations)) return;
     saved_ = saveAndTell([this] { return saveReceipt(receipt_, attempt_); });
