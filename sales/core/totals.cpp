@@ -83,13 +83,19 @@ void taxLine(DetMovML& det) {
 
 std::vector<Line> discounted(std::span<const Line> lines, const Number& percent, const Number& discount) {
     std::vector<Line> result(lines.begin(), lines.end());
-    Money gross, passed, given;
-    for (const Line& line : lines) gross += line.det.total;
+    Money gross, others, passed, given;
+    for (const Line& line : lines) {
+        gross += line.det.total;
+        if (!comesBackAsSold(line.det)) others += line.det.total;
+    }
+    const bool byOthers = others >= discount;
+    const Money& lowered = byOthers ? others : gross;
     for (Line& line : result) {
+        if (byOthers && comesBackAsSold(line.det)) continue;
         passed += line.det.total;
-        const Money share = Money(discount * passed / gross) - given;
+        const Money share = Money(discount * passed / lowered) - given;
         given += share;
-        lower(line.det, percent, share);
+        lower(line.det, percent * gross / lowered, share);
     }
     return result;
 }

@@ -50,7 +50,10 @@ Totals totalsOf(std::span<const Line> lines, const SaleRules& rules, const qv::N
 /** Works out the taxes of the line's total, at the rates that it has. */
 void taxLine(DetMovML& det);
 
-/** The lines as they are stored with a global discount: each lowered by its share, with its taxes. */
+/**
+ * The lines as they are stored with a global discount: each lowered by its share, with its taxes. Goods that come back as they
+ * were sold have their invoice's discounts, so the others beside them bear this one, unless they are worth less.
+ */
 std::vector<Line> discounted(std::span<const Line> lines, const qv::Number& percent, const qv::Number& discount);
 /** Does the same to the lines of an invoice of an older server, which kept its global discount in the header alone. */
 void spreadGlobalDiscount(std::vector<Line>& lines, const CpdocuML& source);

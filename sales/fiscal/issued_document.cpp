@@ -19,6 +19,22 @@ void dropUnchargedVat(DetMovML& det, const CpdocuML& cpd) {
     det.montoimp = 0;
 }
 
+/**
+ * A printer takes a global discount from all lines alike. Beside goods that come back as they were sold only the others bear
+ * it, so it is issued as discounts of their own.
+ */
+void giveDiscountToLines(CpdocuML& cpd, std::vector<Line>& lines) {
+    const auto bearsNone = [](const Line& line) { return comesBackAsSold(line.det) && !line.det.montodescuentoglo; };
+    if (!cpd.montodes || !cpd.controldev.empty() || std::ranges::none_of(lines, bearsNone)) return;
+    for (Line& line : lines) {
+        line.det.montodescuento += line.det.montodescuentoglo;
+        line.det.montodescuentoglo = 0;
+    }
+    cpd.montobru -= cpd.montodes;
+    cpd.montodescuento += cpd.montodes;
+    cpd.montodes = 0, cpd.pordes = 0;
+}
+
 }  // namespace
 
 IssuedDocument::IssuedDocument(const std::string& control) : cpd(headerOf(control)), lines(lineStore::read(control)) {
@@ -28,6 +44,7 @@ IssuedDocument::IssuedDocument(const std::string& control) : cpd(headerOf(contro
     obs.control = control;
     qv::getOrClear(obs);
     for (Line& line : lines) dropUnchargedVat(line.det, cpd);
+    giveDiscountToLines(cpd, lines);
     products_ = lineStore::products(lineStore::all(lines));
 }
 

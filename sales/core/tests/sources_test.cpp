@@ -726,6 +726,21 @@ TEST_P(Copies, TheUsualDiscountIsOfferedOnGoodsThatWereNotCopied) {
     EXPECT_EQ(offered(), "0.00 104.40");
 }
 
+TEST_P(Copies, ADiscountLeavesGoodsThatComeBackAsTheyWereSold) {
+    InventML exempt = product("E", 200, 50, 0);
+    exempt.exento = true;
+    add(std::move(exempt));
+    add(product("P", 200, 50));
+    Draft sale(SaleKind::invoice, rules()), back(SaleKind::returned, rules());
+    welcome(sale);
+    sale.put(typed(sale, "E", 1));
+    welcome(back);
+    back.put(typed(back, "P", 1));
+    copyDocument(back, save(sale), Source::invoice, false);
+    EXPECT_EQ(totalsOf(back.lines(), back.rules, 20).total().text(), "408.80");   // 200.00 and 208.80
+    EXPECT_EQ(totalsOf(back.lines(), back.rules, 300).total().text(), "108.00");  // more than the others are worth
+}
+
 TEST_P(Copies, AMovedSerialIsNotSoldFromItsOldWarehouse) {
     InventML phone = product("TEL", 100, 2);
     phone.usaserial = true;

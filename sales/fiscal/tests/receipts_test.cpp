@@ -2,6 +2,8 @@
 #include <regex>
 
 #include "addons/request/request.h"
+#include "sales/core/copy.h"
+#include "sales/core/payment.h"
 #include "sales/fiscal/issued_document.h"
 #include "sales/fiscal/pending.h"
 #include "sales/fiscal/receipt.h"
@@ -219,6 +221,24 @@ TEST_P(Receipts, AReturnHasItsOwnNumbers) {
     EXPECT_TRUE(printer.line(2).starts_with("-1|") && printer.line(3).starts_with("-1|P1|"));
     EXPECT_TRUE(has(printer.line(2), "|1|1|0|CAJ: ")) << "with the products' codes";
     EXPECT_TRUE(has(paper(), "DEVOLUCION 1"));
+}
+
+TEST_P(Receipts, AReturnOfCopiedAndOtherGoodsHasTheTotalOfItsReceipt) {
+    add(product("FREE", 200, 50, 0));
+    Draft sale(SaleKind::invoice, rules()), back(SaleKind::returned, rules());
+    welcome(sale);
+    sale.put(typed(sale, "FREE", 1));
+    const std::string sold = payAndSave(sale, 200);
+    welcome(back);
+    back.put(typed(back, "P1", 2));
+    copyDocument(back, headerOf(sold), Source::invoice, false);
+    Payment payment(back);
+    payment.montodes = "20";
+    EXPECT_EQ(payment.discountTyped().why(), "");
+    const std::string control = saveSale(back).control;
+    ASSERT_TRUE(issueReceipt(control, switchesOf(SaleVariant::otherKinds), printer));
+    EXPECT_TRUE(std::regex_search(paper(), std::regex("\nTOTAL +" + headerOf(control).montotot.text() + "\n")))
+        << paper();
 }
 
 TEST_P(Receipts, AReturnOfAnInvoiceNamesItsReceipt) {
