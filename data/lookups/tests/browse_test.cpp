@@ -42,6 +42,7 @@ bool Bancos_Brw(Request request, Bancos& ban) {
     Browse w("Bancos", request, ban);
     w.rows.column("Código", ban.codigo);
     w.rows.column("Nombre", ban.nombre, "s40");
+    w.rows.column("Conciliación", ban.fechacon, "d06");
     w.order("&1) Por código", Bancos::keyban01, "Código:");
     w.order("&2) Por nombre", Bancos::keyban03, "Nombre:");
     w.search(ban.nombre);
@@ -53,6 +54,7 @@ void addBanks(Bancos& ban) {
     for (const auto& [code, name] : {std::pair("1", "Norte"), {"2", "Mercantil"}, {"3", "Ahorro"}}) {
         ban.codigo = code;
         ban.nombre = name;
+        ban.fechacon = qv::Date(2026, 12, 20 + std::stoi(code));
         qv::insert(ban);
     }
 }
@@ -114,16 +116,16 @@ TEST_P(MastersOn, AreSearchedByNameAndHaveSeveralOrders) {
          [](User& u) {
              EXPECT_FALSE(u.shows("Agregar")) << "this one only picks";
              u.click("2) Por nombre");
-             EXPECT_EQ(u.lines()[0], "4\t100% Banco");
+             EXPECT_EQ(u.lines()[0], "4\t100% Banco\t");
              u.type("m");
-             EXPECT_EQ(u.row(), "2\tMercantil");
+             EXPECT_EQ(u.row(), "2\tMercantil\t");
              u.click("Nombre:");
              u.press(key::PageDown);  // leads from the search into the list
              u.press(key::Home);
-             EXPECT_EQ(u.row(), "4\t100% Banco");
+             EXPECT_EQ(u.row(), "4\t100% Banco\t");
              u.press(key::F2);
              u.type("*norte\n");
-             EXPECT_EQ(u.lines(), (std::vector<std::string>{"3\tAhorro del Norte", "1\tBanco Norte"}));
+             EXPECT_EQ(u.lines(), (std::vector<std::string>{"3\tAhorro del Norte\t", "1\tBanco Norte\t"}));
              u.press(key::F2);
              EXPECT_EQ(u.value("Buscar:"), "*norte*");
              u.type("100%");
@@ -184,6 +186,17 @@ TEST_P(MastersOn, GiveAFieldOnlyWhatWasTyped) {
             u.press(key::Esc);
             u.press(key::F2);
             EXPECT_TRUE(taken()) << "nothing was typed";
+            u.press(key::F2);
+            u.type("nor");
+            u.heading("Nombre");
+            u.type("nor");
+            EXPECT_TRUE(taken()) << "in another order the search begins anew";
+            EXPECT_EQ(code, "1");
+            u.press(key::F2);
+            u.heading("Conciliación");
+            u.type("231226");
+            EXPECT_TRUE(taken()) << "23/12/2026 is typed in many ways";
+            EXPECT_EQ(code, "3");
             u.press(key::Esc);
         });
 }

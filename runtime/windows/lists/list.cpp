@@ -132,7 +132,12 @@ bool ListState::fits(const std::string& code) {
         const qv::Variable& field = columns[i].field;  // no amount is meant by a code
         if ((i == 0 || field.isText() || field.data == leading.data) && begins(line->cells[i])) return true;
     }
-    return leading && begins(leading.read().asText());  // some orders have no column
+    if (!leading) return false;
+    qv::Value value;  // a date can be typed in other ways than it is shown
+    if (!leading.isText() && qv::Picture(leading.picture()).read(wanted, value) &&
+        value.asText() == leading.read().asText())
+        return true;
+    return begins(leading.read().asText());  // some orders have no column
 }
 
 void ListState::sort(int column, bool descending) {

@@ -339,6 +339,7 @@ void ListWidget::sortBy(int column) {
     if (!by.field || list_.rows().tree()) return;
     handle(control, [&] {
         const bool same = list_.sorted() == column;
+        list_.clearTyped();
         list_.sort(same && list_.descending() ? -1 : column, same);
         list_.remember();
         top_ = 0, row_ = -1;
