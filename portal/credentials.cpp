@@ -134,9 +134,8 @@ void addServerFields(Window& w, qv::Server& server, std::string& certificate, co
     entry("Port :", server.port, "s5").beside();
     entry("Certificado :", certificate, "s80")
         .tip(
-            "Opcional: la huella SHA-1 del certificado del servidor. Con ella solo ese servidor recibe la clave, y "
-            "nadie "
-            "lee lo que se envía por la red.");
+            "Opcional: la huella SHA-1 del certificado del servidor.|Con ella solo ese servidor recibe la clave,|"
+            "y nadie lee lo que se envía por la red.");
 }
 
 }  // namespace
