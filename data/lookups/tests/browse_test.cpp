@@ -120,6 +120,9 @@ TEST_P(MastersOn, AreSearchedByNameAndHaveSeveralOrders) {
              u.type("m");
              EXPECT_EQ(u.row(), "2\tMercantil\t");
              u.click("Nombre:");
+             u.type("ahorro del n");
+             EXPECT_EQ(u.value("Nombre:"), "ahorro del n") << "a blank does not end what is sought";
+             EXPECT_EQ(u.row(), "3\tAhorro del Norte\t");
              u.press(key::PageDown);  // leads from the search into the list
              u.press(key::Home);
              EXPECT_EQ(u.row(), "4\t100% Banco\t");

@@ -101,7 +101,7 @@ bool ListState::follow() {
     if (!locator) return false;
     for (const auto& control : control_.window.controls)
         if (control->variable.data == locator.data && control->widget && control->widget->typed())
-            control->widget->accept();
+            locator.write(control->widget->shown().toStdString());  // the field keeps a blank before the next word
     const std::string now = locator.read().asText();
     if (now == typed_) return false;
     search(now);
