@@ -289,6 +289,19 @@ TEST_P(GoodsListsOn, TakeAnyNonsenseInTheirSearches) {
          });
 }
 
+TEST_P(GoodsListsOn, GoToEachProductThatIsScanned) {
+    const std::vector<std::string> codes{"1001", "1003", "CLAVO-7"};
+    for (const std::string& code : codes) add(goods(code, "Producto " + code));
+    play([] { Inventario_Brw(); },
+         [&](User& u) {
+             for (const std::string& code : {codes[1], codes[0], codes[2]}) {
+                 u.burst(code + "\n", 2);
+                 EXPECT_NE(u.row().find("Producto " + code), std::string::npos) << u.value("Buscar:");
+             }
+             u.press(key::Esc);
+         });
+}
+
 TEST_P(GoodsListsOn, StartTheCalculatorsThatTheStationNames) {
     const std::filesystem::path file = host::programFolder() / "Quorvis.ini";
     host::Ini station(file);

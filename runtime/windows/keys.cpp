@@ -214,8 +214,10 @@ bool Panel::searchFrom(ControlState* c, QKeyEvent& typed, int key) {
                 return true;
             }
     if (!c || !hasOwnKeys(*c) || !c->typesInto || !writes(typed) || !moveTo(c->typesInto)) return false;
-    QKeyEvent end = plainKey(Qt::Key_End);  // after what stands there already
-    state_.focus->widget->key(end);
+    if (!InputFilter::get().followsScan()) {    // else it replaces the code that was scanned before
+        QKeyEvent end = plainKey(Qt::Key_End);  // after what stands there already
+        state_.focus->widget->key(end);
+    }
     state_.focus->widget->key(typed);
     return true;
 }
