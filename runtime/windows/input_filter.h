@@ -40,8 +40,9 @@ class InputFilter : public QObject {
     /** A window that opens all the same has to hear its user. Answers the pauses before, which come back after it. */
     int pauses(int now) { return std::exchange(paused_, now); }
 
-    QPoint pointer() const { return pointer_; }                   // of the last press
-    void repeatsPress() { slips_.allowNext(); }                   // the next one is meant, however soon
+    QPoint pointer() const { return pointer_; }  // of the last press
+    /** The next press is meant, however soon. It goes so far from where the finger was, after what it had pressed. */
+    void repeatsPress(const QPoint& moved = {}) { slips_.allowNext(moved); }
     std::uint64_t pressed() const { return arrived_ + clicks_; }  // keys and clicks so far
 
     qint64 clock() const { return time_.elapsed() + skipped_; }

@@ -69,15 +69,23 @@ void keepMainCommandInSight(const WindowState& window) {
     lowest->hide();
 }
 
+/** How far the pressed control has moved from under the finger, since what has closed left the window below more room. */
+QPoint movedAway(const PressBeside& press) {
+    const QWidget* const control = press.control;
+    if (!control || control->rect().contains(control->mapFrom(&Screen::get(), press.at))) return {};
+    return control->mapTo(&Screen::get(), press.within) - press.at;
+}
+
 /** Repeats a click, with its time, as soon as the window below takes clicks again. */
 void clickAgain(const QPointer<Panel>& below, const PressBeside& press, const QPoint& released) {
     QTimer::singleShot(1, below.data(), [below, press, released] {
         if (below->busy()) return Screen::get().keyboard()->done() ? clickAgain(below, press, released) : void();
         QWindow* const window = Screen::get().windowHandle();
-        InputFilter::get().repeatsPress();
+        const QPoint moved = movedAway(press);
+        InputFilter::get().repeatsPress(moved);
         for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
             const bool down = type == QEvent::MouseButtonPress;
-            const QPoint at = down ? press.at : released;
+            const QPoint at = (down ? press.at : released) + moved;
             QMouseEvent click(type, at, window->mapToGlobal(at), press.button, down ? press.button : Qt::NoButton,
                               Qt::NoModifier);
             click.setTimestamp(press.time);
@@ -611,11 +619,12 @@ bool Panel::hasButtonAt(const QPoint& at) const {
 }
 
 /** A press beside a form that lets it through goes to the window below, once this one is closed. */
-void Panel::clickBeside(const PressBeside& press, const QPoint& released) {
+void Panel::clickBeside(PressBeside press, const QPoint& released) {
     const auto first = std::ranges::find_if(state_.controls, [](const auto& c) { return isField(*c); });
     if (!below_ || busy()) return;
     const bool begun = first == state_.controls.end() || !(*first)->widget->shown().isEmpty();
     const ControlState* const pressed = below_->controlAt(press.at);
+    if (pressed) press.control = pressed->widget, press.within = pressed->widget->mapFrom(&Screen::get(), press.at);
     if (begun && state_.mainBelow && pressed && pressed->main && pressed->enabled)
         return event({}, [this] {
             acceptTyped();

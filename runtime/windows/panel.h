@@ -24,7 +24,9 @@ struct Cause {
 struct PressBeside {
     QPoint at;  // in the program's window
     Qt::MouseButton button = Qt::NoButton;
-    quint64 time = 0;  // by the mouse's own clock
+    quint64 time = 0;             // by the mouse's own clock
+    QPointer<QWidget> control{};  // of the window below; null: a free place
+    QPoint within{};              // that control
 };
 
 /**
@@ -101,7 +103,7 @@ class Panel : public QWidget {
     void endListsAt(int y);
     const ControlState* controlAt(const QPoint& at) const;
     bool hasButtonAt(const QPoint& at) const;
-    void clickBeside(const PressBeside& press, const QPoint& released);
+    void clickBeside(PressBeside press, const QPoint& released);
     int headerHeight() const;
     int edge() const;
     QRect arrangeHome(const QRect& own);

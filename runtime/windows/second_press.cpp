@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QStyleHints>
+#include <utility>
 
 namespace ui {
 
@@ -15,7 +16,8 @@ bool SecondPress::isSlip(const QMouseEvent& event, const Panel& panel, qint64 no
     const bool again = std::abs(time - pressedAt_) < qApp->styleHints()->mouseDoubleClickInterval() &&
                        (at - place_).manhattanLength() < fingertip;
     slipped_ = again && pressed_ != &panel;
-    if (!slipped_) pressed_ = &panel, pressedAt_ = time, place_ = at;
+    const QPoint moved = std::exchange(moved_, {});
+    if (!slipped_) pressed_ = moved.isNull() ? &panel : nullptr, pressedAt_ = time, place_ = at - moved;
     return slipped_;
 }
 
@@ -23,7 +25,8 @@ void SecondPress::closed(const Panel& panel) {
     if (pressed_ == &panel) pressed_ = nullptr;
 }
 
-void SecondPress::allowNext() {
+void SecondPress::allowNext(const QPoint& moved) {
+    moved_ = moved;
     pressed_ = nullptr;
     pressedAt_ = never;
 }

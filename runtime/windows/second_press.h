@@ -13,13 +13,15 @@ class SecondPress {
   public:
     bool isSlip(const QMouseEvent& event, const Panel& panel, qint64 now);
     void closed(const Panel& panel);  // a window that may have had the first press
-    void allowNext();                 // the next press, however soon
+    /** The next press, however soon. What it presses has moved so far: its second half would fall on something else. */
+    void allowNext(const QPoint& moved);
 
   private:
     static constexpr qint64 never = -10'000;
-    const Panel* pressed_ = nullptr;  // where the last press went; null: it has closed
+    const Panel* pressed_ = nullptr;  // where the last press went; null: that has closed or moved
     qint64 pressedAt_ = never;
     QPoint place_;
+    QPoint moved_;          // for the next press
     bool slipped_ = false;  // the last press
 };
 

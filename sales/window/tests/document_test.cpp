@@ -381,7 +381,13 @@ TEST_P(Documents, LinesAreFoundAndTheLastOneStaysInSight) {
         EXPECT_EQ(u.value("1:"), "");
         u.type("Con \"grabado\" | azul");
         u.click("Aceptar");
-        pay(u);
+        u.screen(800, 600);
+        u.click("Agregar");
+        u.other("Facturación");
+        doubleTap(u, "Totalizar", 60);  // stands elsewhere while the form is open
+        u.other("Totalizar facturación");
+        u.screen(1366, 768);
+        payCash(u);
         leave(u);
     });
     EXPECT_EQ(lineStore::read(invoices().at(0).control.str()).at(8).amp.desapliada, "Con \"grabado\" | azul");
