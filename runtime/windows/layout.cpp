@@ -32,7 +32,10 @@ int captionWidth(const ControlState& c) {
     if (above(c) || !captionAtLeft(c.part) || c.caption.empty() || spans(c)) return 0;
     const QFont& font = c.part == Part::total ? look::font(16, look::semibold) : look::font(look::captionSize);
     const int star = c.required ? 11 : 0;
-    return look::width(look::plain(QString::fromStdString(c.caption)), font) + star + look::captionGap;
+    int widest = 0;
+    for (const QString& line : look::plain(QString::fromStdString(c.caption)).split('\n'))
+        widest = std::max(widest, look::width(line, font));
+    return widest + star + look::captionGap;
 }
 
 Cell cellOf(ControlState& c) {

@@ -126,7 +126,11 @@ class Page : public QWidget {
         const QString text = QString::fromStdString(c.caption);
         const bool total = c.part == Part::total;
         const QFont& font = total ? look::font(16, look::semibold) : look::font(look::captionSize);
-        look::label(p, c.captionPlace, text, total ? look::ink : look::caption, font);
+        int down = -8 * static_cast<int>(text.count('\n'));  // two lines stand around the middle
+        for (const QString& line : text.split('\n')) {
+            look::label(p, c.captionPlace.translated(0, down), line, total ? look::ink : look::caption, font);
+            down += 16;
+        }
         if (!c.required || c.locked) return;
         const QRect star = c.captionPlace.adjusted(look::width(look::plain(text), font) + 4, 0, 4, 0);
         look::text(p, star, "*", look::danger, font);

@@ -85,11 +85,15 @@ TEST(Layout, TheScreenFollowsTheVariables) {
         form.w.title("Otro");
         code.handle.caption("Código del cliente:");
     });
+    form.w.on(key::F6, [&] { code.handle.caption("Código\ndel cliente:"); });
     play([&] { form.w.run(); },
          [&](User& u) {
              const int before = code.captionPlace.width();
              u.press(key::F5);
-             EXPECT_GT(code.captionPlace.width(), before);
+             const int oneLine = code.captionPlace.width();
+             EXPECT_GT(oneLine, before);
+             u.press(key::F6);
+             EXPECT_LT(code.captionPlace.width(), oneLine);
              EXPECT_EQ(u.value("Límite:"), "10.00");
              EXPECT_EQ(u.title(), "Otro");
              u.click("Permite crédito");
