@@ -658,34 +658,34 @@ TEST_P(Cashier, AButtonBesideTheLineFormDoesWhatItDoesWithoutIt) {
                     u.type(typed);
                     u.other(sale);
                 };
-                const auto press = [&](const char* button) {
-                    u.click(button);
-                    u.wait(20);
+                const auto expectTotal = [&](const char* total) {  // the press is repeated once the form is closed
+                    for (int i = 0; i < 100 && u.value("Total:") != total; ++i) u.wait(20);
+                    EXPECT_EQ(u.value("Total:"), total);
                 };
                 if (!till.quickEntry) u.screen(800, 600);
                 add("");
-                press(key);
-                EXPECT_EQ(u.value("Total:"), "11.60");
+                u.click(key);
+                expectTotal("11.60");
                 add(bread);  // without its Enter
-                press(key);
-                EXPECT_EQ(u.value("Total:"), "44.80");
+                u.click(key);
+                expectTotal("44.80");
                 add("");
                 doubleTap(u, key, 60);
-                EXPECT_EQ(u.value("Total:"), "68.00");
+                expectTotal("68.00");
                 add("");
                 doubleTap(u, "Más", 60);  // its second half chooses nothing from the menu
                 u.other("");
                 u.press(ui::key::Esc);
 
                 add("NADA");
-                press("Totalizar");
+                u.click("Totalizar");
                 u.other("Productos y servicios disponibles");
                 u.click("Salir");
                 u.other(form);
                 u.type(std::string(coffee) + "\n");
                 if (!automatic) u.type("5000");  // more than there is
                 u.other(sale);
-                press("Totalizar");
+                u.click("Totalizar");
                 const auto correct = [&](const char* quantity) {
                     u.other("Mensaje de Advertencia");
                     u.click("Aceptar");
@@ -695,11 +695,11 @@ TEST_P(Cashier, AButtonBesideTheLineFormDoesWhatItDoesWithoutIt) {
                 if (!automatic) {
                     correct("1.2.3");
                     u.other(sale);
-                    press("Totalizar");
+                    u.click("Totalizar");
                     correct("1\n");
                     EXPECT_EQ(u.value("Producto:"), "") << "the next line is offered";
                     u.other(sale);
-                    press("Totalizar");
+                    u.click("Totalizar");
                 }
                 u.other("Totalizar facturación");
                 EXPECT_EQ(u.value(u.shows(shortWindow) ? shortWindow : fullWindow), "79.60");

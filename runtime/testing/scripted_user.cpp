@@ -492,14 +492,16 @@ void User::heading(std::string_view text, int list) {
 }
 
 void User::other(std::string_view title) {
-    stage_.turn([&] {
-        for (Panel* panel : Screen::get().panels())
-            if (words(panel->state().title) == words(title)) {
-                stage_.chosen = panel;
-                return;
-            }
-        throw Stopped("no window \"" + std::string(title) + "\" is open");
-    });
+    for (int left = 100; true; --left) {
+        bool open = false;
+        stage_.turn([&] {
+            for (Panel* panel : Screen::get().panels())
+                if (!open && words(panel->state().title) == words(title)) open = (stage_.chosen = panel);
+            if (!open && !left) throw Stopped("no window \"" + std::string(title) + "\" is open");
+        });
+        if (open) return;
+        wait(20);  // a timer may open it
+    }
 }
 
 void User::screen(int width, int height) {

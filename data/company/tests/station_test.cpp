@@ -156,7 +156,7 @@ TEST_F(Station, AnOwnFormatComesBeforeTheShippedOneOfItsName) {
     EXPECT_EQ(storedFormatName(host::fromPath(elsewhere)), host::fromPath(elsewhere));
     for (const char* stored :
          {"", "Factura.rpt", "C:\\Vieja\\Datos\\reportes\\Factura.rpt", "D:\\Formatos\\factura.rpt"})
-        EXPECT_EQ(formatFile(stored, "Factura"), host::fromPath(own)) << stored;
+        EXPECT_TRUE(std::filesystem::equivalent(host::toPath(formatFile(stored, "Factura")), own)) << stored;
     EXPECT_EQ(formatFile("C:\\Vieja\\Datos\\Factura.rpt"), host::fromPath(elsewhere));
     std::filesystem::remove_all(own.parent_path());
     std::filesystem::remove(elsewhere);
