@@ -335,7 +335,7 @@ TEST_P(Start, AChangeOfUserInTheMainProgramLocksThePortalWhateverIsOpen) {
         enter(u);
         u.click("Usuarios");
         endPortalSignIn();
-        u.wait(700);
+        for (int i = 0; i < 50 && u.focus() != "Usuario"; ++i) u.wait(100);
         EXPECT_EQ(u.focus(), "Usuario");
         enter(u);
         u.wait(400);
@@ -350,8 +350,9 @@ TEST_P(Start, ChangesMadeInTheMainProgramHoldInThePortal) {
         enter(u);
         qv::Session::current().stores.business->execute("UPDATE CFPARAME SET NOMBRE='Ferretería Sol'");
         u.comeBack();
-        u.wait(1100);
-        EXPECT_TRUE(u.value("Estado").starts_with("Cliente: Ferretería Sol ")) << u.value("Estado");
+        const auto isRenamed = [&] { return u.value("Estado").starts_with("Cliente: Ferretería Sol "); };
+        for (int i = 0; i < 50 && !isRenamed(); ++i) u.wait(100);
+        EXPECT_TRUE(isRenamed()) << u.value("Estado");
         qv::Session::current().stores.business->execute("UPDATE CFUSUARI SET ACCEUSU=0");  // at another station
         u.click("Usuarios");
         EXPECT_EQ(u.message(), "Ud. no tiene acceso al mantenimiento de usuarios.");

@@ -549,6 +549,9 @@ void play(Hook<void()> program, Hook<void(User&)> script) {
     screen.setUpdatesEnabled(QGuiApplication::platformName() != "offscreen");
     screen.show();
     Stage stage;
+    // A busy Wine may lose the call that wakes the windows' thread, which then sleeps on until anything else wakes it.
+    QTimer pulse;
+    pulse.start(100);
     std::string failure;
     std::thread user([&] {
         User u = stage.user();
