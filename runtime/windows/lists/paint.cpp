@@ -83,7 +83,7 @@ void ListWidget::paintRow(QPainter& p, std::int64_t row) {
 void ListWidget::paintCell(QPainter& p, const Line& line, std::int64_t row, int column) {
     const ListColumn& by = list_.columns[static_cast<std::size_t>(column)];
     const QRect r = cell(row, column);
-    if (!r.intersects(body())) return;
+    if (r.isEmpty() || !r.intersects(body())) return;  // a column that gave way has no width
     if (!by.field) {
         if (!line.style.icon.empty())
             look::icon(p, r, text(line.style.icon),
