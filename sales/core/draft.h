@@ -48,7 +48,7 @@ class Draft : public OpenDocument {
     qv::Text<255> nrosne;                   // "PRE=000012,PEDxCLI=000007": what it was copied from
     std::uint8_t puntosrebajaiva = 0;       // of VAT that an electronic payment saves
     Money sourceBalance;                    // of a return: what its source still owed when the cashier saw the totals
-    std::optional<AmountParts> sourceLeft;  // what a source with bills still held then
+    std::optional<AmountParts> sourceLeft;  // what its source still held then, where other returns change this one
 
     /** Whether this is a return of goods that a stored document names. Its lines are stored only when it is saved. */
     bool returnsSource() const { return kindOf(kind).isReturn() && rules.sourceInvoice; }

@@ -30,6 +30,10 @@ bool ofDeliveryNote(const SaleKindTraits& kind) { return std::string_view(kind.t
 
 std::string shown(const Number& amount) { return qv::show(amount, "n23.2"); }
 
+void readAgain(CpdocuML& source) {
+    if (!qv::get(source)) throw qv::DbError(qv::Fail::gone, "El documento que se devuelve ya no existe.");
+}
+
 /**
  * What a quantity takes of a line: the share of all that will have come back, less the share that had come back before.
  * However many returns there are, their shares add up to the line exactly.
@@ -259,6 +263,7 @@ void GoodsReturn::takeHeader() {
 bool GoodsReturn::refresh() {
     draft_.expectUnsaved();
     const std::vector<ReturnLine> before = lines_;
+    readAgain(source_);
     readSource();
     bool changed = before.size() != lines_.size();
     for (ReturnLine& line : lines_) {
@@ -449,7 +454,7 @@ void GoodsReturn::proposeRefund() {
     refund_.total = draft_.totals().total();
     if (!kind_.figures) return;  // a delivery note was never charged
     const Money balance = source_.montosal;
-    if (!qv::get(source_)) throw qv::DbError(qv::Fail::gone, "El documento que se devuelve ya no existe.");
+    readAgain(source_);
     if (source_.montosal != balance) {  // perhaps by a credit note
         readCreditNotes();
         fillDraft();
@@ -474,6 +479,7 @@ void GoodsReturn::undoWithheldTaxes() {
     draft_.cpd.montoretimp = withheld.vat;
     draft_.cpd.montoret = withheld.incomeTax;
     refund_.withheld = withheld.sum();
+    if (refund_.withheld) draft_.sourceLeft = remaining_->of(source_);  // its shares depend on what has come back
 }
 
 /** What the source took by card, less what earlier returns have given back so. */

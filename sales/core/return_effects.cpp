@@ -61,8 +61,8 @@ void ReturnEffects::takeBack(const ProCliML& party) {
         throw SourceChanged("El saldo de la factura " + source_.numref.str() +
                             " cambió en otra estación.|No se guardó nada: revise la distribución y grabe de nuevo.");
     if (draft_.sourceLeft && RemainingAmounts({&source_, 1}, RemainingAmounts::locked).of(source_) != draft_.sourceLeft)
-        throw SourceChanged("Otra estación hizo una nota de crédito sobre los giros de la factura " +
-                            source_.numref.str() + ".|No se guardó nada: revise el total y grabe de nuevo.");
+        throw SourceChanged("Otra estación devolvió o acreditó una parte de la factura " + source_.numref.str() +
+                            ".|No se guardó nada: revise el total y grabe de nuevo.");
     markSerials();
     CpdocuML changed = source_;
     changed.totcontador += lowered_ ? 1 : 0;

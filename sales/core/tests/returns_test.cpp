@@ -161,6 +161,19 @@ TEST_P(Returns, TaxesThatTheCustomerWithheldAreUndoneAndNotPaidOut) {
     }
 }
 
+TEST_P(Returns, TwoTillsThatReturnAtOnceUndoWhatWasWithheldToTheCent) {
+    changeCustomer([](ProCliML& pro) { pro.conespecial = true, pro.porretimp = Number::of("75.3"); });
+    const CpdocuML invoice = sold({{"P1", 1}, {"P2", 1}}, 60);
+    ASSERT_EQ(invoice.montoretimp.text(), "2.41") << "of two equal taxes";
+    Returning first(invoice, {1}), late(invoice, {0, 1});
+    EXPECT_EQ(first.save().montoretimp.text(), "1.21");
+    EXPECT_TRUE(saveSale(late.draft).outdated);
+    EXPECT_TRUE(late.back.refresh());
+    late.back.proposeRefund();
+    EXPECT_EQ(late.save().montoretimp.text(), "1.20");
+    EXPECT_EQ(inRegister(), "0.00");
+}
+
 TEST_P(Returns, MoneyGoesBackTheWayItCame) {
     Draft sale(SaleKind::invoice, rules());
     write(sale, {{"P1", 10}});
@@ -250,7 +263,7 @@ TEST_P(Returns, ANoteOnABillThatIsWrittenMeanwhileIsTakenIntoAccount) {
     EXPECT_EQ(all.split(), "0.00 56.00 60.00");
     creditOn(documents(docKind::bill).at(0), 30);
     const SavedSale late = saveSale(all.draft);
-    EXPECT_TRUE(late.outdated && has(late.refused, "Otra estación hizo una nota de crédito sobre los giros"));
+    EXPECT_TRUE(late.outdated && has(late.refused, "Otra estación devolvió o acreditó una parte de la factura"));
     EXPECT_FALSE(all.back.refresh()) << "the lines are as they were";
     all.back.proposeRefund();
     EXPECT_EQ(all.split(), "0.00 56.00 30.00");
