@@ -76,6 +76,25 @@ bool consumes(SaleKind kind, Source source) {
     return source != Source::deliveryNote || kind == SaleKind::invoice;
 }
 
+/** Goods that were copied from their invoice may have come back with it since. Throws TakenMeanwhile. */
+void ensureNotReturned(const std::vector<const Line*>& lines) {
+    std::map<std::string, const DetMovML*> copies;  // by the stamp of their source
+    std::vector<std::string> stamps;
+    for (const Line* line : lines)
+        if (static_cast<Source>(line->det.origen) == Source::invoice && !line->det.fhimportar.empty()) {
+            stamps.push_back(line->det.fhimportar.str());
+            copies[std::string(qv::clip(stamps.back()))] = &line->det;
+        }
+    for (const DetMovML& sold : lineStore::stampedWith(stamps)) {
+        const auto copy = copies.find(std::string(qv::clip(sold.fechora.str())));
+        if (copy == copies.end() || !sold.cantidaddev) continue;
+        const DetMovML& det = *copy->second;
+        if (det.codpro == sold.codpro && det.cantidad > sold.cantidad - sold.cantidaddev)
+            throw TakenMeanwhile("El producto " + det.codpro.str() + " del documento de origen " + det.nrosnedet.str() +
+                                 " ya se devolvió.");
+    }
+}
+
 }  // namespace
 
 /** Reads a document with its lines as they are now, and locks it until this save ends. */
@@ -109,6 +128,7 @@ Sources::Sources(const std::vector<const Line*>& lines, const SaleKindTraits& ki
     if (rules.quotes == 1) answers_.quotes = Consume::consume;
     if (rules.quotes == 2) answers_.quotes = Consume::keep;
     if (kind.kind == SaleKind::held) answers_.orders = answers_.quotes = Consume::consume;
+    if (kind.kind == SaleKind::returned && !rules.sourceInvoice && !answers.usedUp) ensureNotReturned(lines);
     std::vector<std::string> stamps;
     for (const Line* line : lines) {
         const Copy copy{line, static_cast<Source>(line->det.origen)};

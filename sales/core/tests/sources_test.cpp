@@ -96,6 +96,25 @@ ON_BOTH_DATABASES(Copies);
 
 }  // namespace
 
+TEST_P(Copies, GoodsThatCameBackWithTheirInvoiceMeanwhileAreNotPaidOutAgainUnseen) {
+    add(product("P1", 10, 5));
+    Draft sale(SaleKind::invoice, rules()), copied(SaleKind::returned, rules());
+    welcome(sale);
+    sale.put(typed(sale, "P1", 1));
+    const CpdocuML invoice = save(sale);
+    copyDocument(copied, invoice, Source::invoice, false);
+    DetMovML sold = lineStore::read(invoice.control.str()).at(0).det;
+    sold.cantidaddev = 1;  // another station returned it
+    qv::update(sold);
+    const SavedSale asked = saveSale(copied);
+    EXPECT_EQ(asked.ask, SavedSale::aboutUsedUp);
+    EXPECT_EQ(asked.question,
+              "El producto P1 del documento de origen FAC=000100 ya se devolvió.|¿Desea guardar éste de todas formas?");
+    SaleAnswers anyway;
+    anyway.usedUp = true;
+    EXPECT_TRUE(saveSale(copied, anyway));
+}
+
 TEST_P(Copies, SoldSerialsComeBackButAreNotDeliveredAgain) {
     const CpdocuML invoice = sellPhones("0");
     Draft note(SaleKind::deliveryNote, rules()), back(SaleKind::returned, rules());
