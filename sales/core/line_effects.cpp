@@ -60,8 +60,10 @@ LineEffects::LineEffects(std::vector<Line>& lines, const SaleKindTraits& kind, c
     const auto take = [&](Line& line) {
         const auto found = products.find(line.det.codpro.str());
         if (found == products.end())
-            throw qv::DbError(qv::Fail::refused, "Error leyendo producto : " + line.det.codpro.str() +
-                                                     "|Ya no existe: borre el renglón y totalice de nuevo.");
+            throw qv::DbError(qv::Fail::refused,
+                              "Error leyendo producto : " + line.det.codpro.str() +
+                                  "|Ya no existe: " + (asSold() ? "ponga 0 en «A devolver»" : "borre el renglón") +
+                                  " y totalice de nuevo.");
         const InventML& inv = found->second;
         const bool service = inv.tipinv || isOpenProduct(inv);
         (inv.procompuesto ? kits_ : posted_).push_back({&line, inv, service});
