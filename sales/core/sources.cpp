@@ -76,12 +76,12 @@ bool consumes(SaleKind kind, Source source) {
     return source != Source::deliveryNote || kind == SaleKind::invoice;
 }
 
-/** Goods that were copied from their invoice may have come back with it since. Throws TakenMeanwhile. */
+/** Goods may have come back with the document that they were copied from. Throws TakenMeanwhile. */
 void ensureNotReturned(const std::vector<const Line*>& lines) {
     std::map<std::string, const DetMovML*> copies;  // by the stamp of their source
     std::vector<std::string> stamps;
     for (const Line* line : lines)
-        if (static_cast<Source>(line->det.origen) == Source::invoice && !line->det.fhimportar.empty()) {
+        if (!line->det.fhimportar.empty()) {
             stamps.push_back(line->det.fhimportar.str());
             copies[std::string(qv::clip(stamps.back()))] = &line->det;
         }
