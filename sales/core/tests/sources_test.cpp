@@ -51,6 +51,19 @@ class Copies : public Shop {
         qv::getOrClear(cpd);
         return cpd;
     }
+    /** NAILS are cheaper from 10 pieces on, and a VISIT costs 45.00 in the list SEGUROS. */
+    void addScaledAndInsured() {
+        qv::createTable(*stores.business, SERBaremosC::description());
+        InventML nails = product("NAILS", 20, 500), visit = product("VISIT", 60, 0);
+        nails.pvpporescala = true;
+        nails.descala1 = 1, nails.hescala1 = 9, nails.descala2 = 10, nails.hescala2 = 99;
+        visit.tipinv = 1;
+        add(std::move(nails));
+        add(std::move(visit));
+        SERBaremosC barc;
+        barc.nombrebaremo = "SEGUROS", barc.codpro = "VISIT", barc.precio1 = 45;
+        qv::insert(barc);
+    }
     static void keep(Draft& draft, int quantity) {
         Line line = draft.lines().at(0);
         line.det.cantidad = quantity;
@@ -235,16 +248,7 @@ TEST_P(Copies, ANoteWithAndWithoutPricesIsInvoicedWhole) {
 }
 
 TEST_P(Copies, TodaysPricesFollowQuantityAndTariff) {
-    qv::createTable(*stores.business, SERBaremosC::description());
-    InventML nails = product("NAILS", 20, 500), visit = product("VISIT", 60, 0);
-    nails.pvpporescala = true;
-    nails.descala1 = 1, nails.hescala1 = 9, nails.descala2 = 10, nails.hescala2 = 99;
-    visit.tipinv = 1;
-    add(std::move(nails));
-    add(std::move(visit));
-    SERBaremosC barc;
-    barc.nombrebaremo = "SEGUROS", barc.codpro = "VISIT", barc.precio1 = 45;
-    qv::insert(barc);
+    addScaledAndInsured();
     ProCliML insurer;
     insurer.tipreg = docSide::customer, insurer.codigo = "C1";
     ASSERT_TRUE(qv::get(insurer));
@@ -659,16 +663,7 @@ TEST_P(Copies, AnInvoiceBringsNoPriceThatThisClerkMayNotGive) {
 }
 
 TEST_P(Copies, APriceIsLimitedToThatOfItsQuantityOrOfThePayersList) {
-    qv::createTable(*stores.business, SERBaremosC::description());
-    InventML nails = product("NAILS", 20, 500), visit = product("VISIT", 60, 0);
-    nails.pvpporescala = true;
-    nails.descala1 = 1, nails.hescala1 = 9, nails.descala2 = 10, nails.hescala2 = 99;
-    visit.tipinv = 1;
-    add(std::move(nails));
-    add(std::move(visit));
-    SERBaremosC barc;
-    barc.nombrebaremo = "SEGUROS", barc.codpro = "VISIT", barc.precio1 = 45;
-    qv::insert(barc);
+    addScaledAndInsured();
     ProCliML insurer = customer("INS", "Contribuyente");
     insurer.nombrebaremo = "SEGUROS", insurer.precio = 1;
     add(std::move(insurer));
