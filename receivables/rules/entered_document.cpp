@@ -149,12 +149,13 @@ void EnteredDocument::proposeRates() {
     withheld.rate = usualWithheldRate();
 }
 
+/** Taxes that were typed stay while their base does. */
 void EnteredDocument::followBases() {
-    vat.follow(base[0]);
+    if (base[0] != taxed_)
+        for (TaxEntry* tax : {&vat, &tax2, &tax3}) tax->follow(base[0]);
+    taxed_ = base[0];
     vatB = base[1] * rates[1] / 100;
     vatC = base[2] * rates[2] / 100;
-    tax2.follow(base[0]);
-    tax3.follow(base[0]);
     withheld.follow(vatSum());
 }
 
@@ -183,25 +184,15 @@ qv::Verdict EnteredDocument::baseTyped(int rate) {
     return verdict;
 }
 
-void EnteredDocument::proposeVat() {
-    const Rate ownRate = vat.rate, ownWithheldRate = withheld.rate;
-    proposeRates();
-    vat.rate = ownRate;
-    withheld.rate = ownWithheldRate;
-    vat.follow(base[0]);
-    withheld.follow(vatSum());
-}
-
+/** What the customer usually withholds follows another VAT. */
 qv::Verdict EnteredDocument::vatTyped() {
+    const Money before = vat.amount;
     qv::Verdict verdict = vat.typed(base[0], kind == invoice ? base[0] : amount);
-    if (verdict.refused()) {
+    if (verdict.refused())
         withheld.clear();
-        return verdict;
-    }
-    withheld.rate = vatSum() ? usualWithheldRate() : Number();
-    tax2.follow(base[0]);
-    tax3.follow(base[0]);
-    return {};
+    else if (vat.amount != before)
+        withheld.propose(vatSum(), usualWithheldRate());
+    return verdict;
 }
 
 qv::Verdict EnteredDocument::withheldTyped() { return withheld.typed(vatSum(), vatSum(), kinds[kind].withheld); }
@@ -223,7 +214,7 @@ qv::Complaint EnteredDocument::check(Need last, Need first) {
         {asked(needsAmount) && !amount, "No se aceptan montos en cero.", amount},
         {asked(needsAll) && amount < 0, negativeAmount, amount},
         {asked(needsAll) && unknownRate, "% de " + glo->idimpuesto + " no puede ser diferente a los configurados",
-         amount},
+         vat.text},
         {asked(needsAll) && base[0] + base[1] + base[2] > amount, basesTooHigh, base[0]},
         {asked(needsAll) && withheld.amount > vatSum(), kinds[kind].withheld.aboveLimit, withheld.text},
     });

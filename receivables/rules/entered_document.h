@@ -39,7 +39,6 @@ struct EnteredDocument {
     void proposeBase();
     qv::Verdict amountTyped();
     qv::Verdict baseTyped(int rate);
-    void proposeVat();
     qv::Verdict vatTyped();
     qv::Verdict furtherTaxTyped(TaxEntry& tax) const { return tax.typed(base[0], base[0]); }
     qv::Verdict withheldTyped();
@@ -66,6 +65,8 @@ struct EnteredDocument {
   private:
     qv::Number usualWithheldRate() const;
     void followBases();
+
+    Money taxed_;  // the first base when its taxes were worked out
 };
 
 /** Refuses a number that an invoice of this customer has already. */

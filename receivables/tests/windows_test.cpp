@@ -102,7 +102,7 @@ TEST_P(Clerk, IsLedToTheBaseWhenMoreIsWithheldThanPaid) {
         u.type("0\n");
         describeAndAccept(u);
     });
-    EXPECT_EQ(rows(), Lines{"PAGxFAC 000010 16.00"});
+    EXPECT_EQ(rows(), (Lines{"N/CxIMP 000010 IMP 2.00", "PAGxFAC 000010 14.00"}));
 }
 
 TEST_P(Clerk, AWithheldVatIsAShareOfThatOfTheDocument) {
@@ -298,10 +298,10 @@ TEST_P(Clerk, EntersAnInvoiceADebitNoteAndACreditNote) {
         goTo(u, "Monto:");
         u.type("1000\n\n9%");
         goTo(u, "Retenido sobre IVA:");
-        u.type("\n");
-        told(u, "Retención no puede ser mayor a los impuestos.");
+        EXPECT_EQ(u.value("Retenido sobre IVA:"), "67.50") << "three quarters of another VAT";
         u.type("\n");
         told(u, "% de IVA no puede ser diferente a los configurados");
+        u.type("16%\n");
         goTo(u, "Aceptar");
         EXPECT_EQ(u.value("Total factura:"), "1,040.00");
         u.shot("cxc-factura.png");

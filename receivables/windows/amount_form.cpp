@@ -49,7 +49,8 @@ bool PagarDetalle_Frm(OpenItem& item, Money advances) {
         message("Error: Leyendo archivo de documentos. Error : El documento ya no existe.", Icon::error);
         return false;
     }
-    OpenItem present = openItem(document, document.montosal);
+    const bool marked = item.montopag && item.montopag <= document.montosal;
+    OpenItem present = openItem(document, marked ? item.montopag : document.montosal);
     if (!askAmount(present, {"PagarDetalle_Frm", "Monto:", advances, false})) return false;
     item = present;
     return true;

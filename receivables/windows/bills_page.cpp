@@ -47,10 +47,10 @@ BillsPage::BillsPage(AccountWindow& account) : window_(account), w_(account.w) {
     for (const int on : {key::Enter, key::Tab}) print.on(on, [this, &accept] { w_.focus(accept); });
     onBack(accept, [this, &print] { w_.focus(print); });
     window_.command("&Cancelar", [this] { window_.askCustomer(); }).icon("x");
-    bills_.firstField().accepted([this] {
-        bills_.proposed.fecha = bills_.plan.fecha =
-            dateOfNextDocument();  // the page can have stood open since yesterday
-    });
+    bills_.countAccepted = [this] {  // the page can have stood open since yesterday
+        if (bills_.plan.fecha == bills_.proposed.fecha)
+            bills_.proposed.fecha = bills_.plan.fecha = dateOfNextDocument();
+    };
     bills_.leave = [this] { window_.showMovements(); };
     bills_.amountAccepted = [this] { warnAboveLimit(); };
 }

@@ -59,8 +59,7 @@ bool totalpagoconNotaCredito(const ProCliML& customer, std::vector<OpenItem> doc
     w.group();
     addTaxFields(w, note);
     w.group();
-    Control& collector = terms.addCollector();
-    for (const int back : {key::Up, key::BackTab}) collector.on(back, [&] { w.close(); });
+    terms.addCollector();
     terms.addDescription();
     terms.addClassifier("Clasificador:");
     terms.addDate(note.documents);

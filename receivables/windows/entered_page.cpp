@@ -143,11 +143,8 @@ Control& EnteredPage::addBase(int rate) {
 }
 
 void EnteredPage::addVat() {
-    addBase(0).touched().selected([this] { w_.passes(document_.check(needsAmount, needsAmount)); });
-    Control& vat = taxEntry(w_, glo->idimpuesto + ":", document_.vat, [this] { return document_.vatTyped(); });
-    vat.selected([this] {
-        if (meets(needsAmount)) document_.proposeVat();
-    });
+    addBase(0).selected([this] { w_.passes(document_.check(needsAmount, needsAmount)); });
+    after(needsAmount, taxEntry(w_, glo->idimpuesto + ":", document_.vat, [this] { return document_.vatTyped(); }));
     percentBeside(w_, document_.vat.rate);
     if (!isInvoice()) return;
     for (const auto& [rate, tax] : {std::pair(1, &document_.vatB), {2, &document_.vatC}}) {

@@ -66,8 +66,7 @@ class ReceiptWindow {
     PaymentSplit split_{receipt_.split, customer_};
     Money total_;
     sales::TaxEntry incomeTax_, vat_, further_[3];
-    bool applied_ = false;     // the customer's advances are being used
-    bool becameCash_ = false;  // what was typed as a cheque or by card is cash now, and nobody has seen that
+    bool applied_ = false;  // the customer's advances are being used
     ConceptosRet ret_;
     SaveAttempt attempt_;
     Saved saved_;
@@ -129,21 +128,22 @@ void ReceiptWindow::addAdvanceTaken() {
 
 void ReceiptWindow::addAdvanceApplied() {
     advance_ = &w_.entry("Monto Anticipo:", less_.advance, money).size(deductionWidth).touched();
-    advance_->showIf([this] { return applied_; }).selected([this] { proposeAdvance(); }).accepted([this] {
-        advanceTyped();
+    advance_->showIf([this] { return applied_; }).accepted([this] { advanceTyped(); }).selected([this] {
+        if (!less_.advance) proposeAdvance();
     });
     onBack(*advance_, [this] { w_.close(); });
 }
 
 void ReceiptWindow::addIncomeTax() {
-    base_ = &w_.entry("Base imponible:", less_.incomeTaxBase, money).size(amountWidth).touched();
-    base_->selected([this] { proposeIncomeTax(); }).accepted([this] { baseTyped(); });
+    base_ = &w_.entry("Base imponible:", less_.incomeTaxBase, money).size(amountWidth);
+    base_->accepted([this] { baseTyped(); });
     onBack(*base_, [this] { w_.close(); });
-    incomeTaxField_ = &w_.entry("Retención ISLR:", incomeTax_.text, "s20").size(deductionWidth).beside().touched();
-    incomeTaxField_->enable(withholds()).selected([this] { proposeIncomeTax(); }).accepted([this] {
-        incomeTaxTyped();
+    incomeTaxField_ = &w_.entry("Retención ISLR:", incomeTax_.text, "s20").size(deductionWidth).beside();
+    incomeTaxField_->enable(withholds()).accepted([this] { incomeTaxTyped(); });
+    onBack(*incomeTaxField_, [this] {
+        incomeTax_.takeBack();
+        w_.focus(applied_ ? *advance_ : *base_);
     });
-    onBack(*incomeTaxField_, [this] { w_.focus(applied_ ? *advance_ : *base_); });
     percentBeside(w_, less_.incomeTaxRate);
     concept_ = &w_.entry("Tipo:", less_.incomeTaxConcept).size(64).beside().lookup(ret_, SeleccConceptosRet);
     onBack(concept_->enable(withholds()), [this] { w_.focus(*incomeTaxField_); });
@@ -202,20 +202,15 @@ void ReceiptWindow::opened() {
     w_.refresh();
 }
 
-/** Whenever the net amount changes, all of it is proposed in cash again. */
+/** Cash follows the net amount. What is paid otherwise stays, and has to be corrected if it does not fit any more. */
 void ReceiptWindow::followNet() {
     total_ = receipt_.total();
     if (receipt_.split.montopag == receipt_.net()) return;
-    becameCash_ = becameCash_ || receipt_.money() != receipt_.split.montoefe;
     receipt_.split.montopag = receipt_.net();
-    split_.clearFrom(PaymentSplit::cash);
-    receipt_.split.montoefe = receipt_.net();
+    split_.followInCash();
 }
 
-void ReceiptWindow::proposeAdvance() {
-    less_.advance = std::min<Number>(customer_.anticipos, receipt_.total());
-    proposeIncomeTax();
-}
+void ReceiptWindow::proposeAdvance() { less_.advance = std::min<Number>(customer_.anticipos, receipt_.total()); }
 
 void ReceiptWindow::advanceTyped() {
     const qv::Verdict verdict =
@@ -275,7 +270,6 @@ qv::Verdict ReceiptWindow::noteTyped(WithheldNote& note, sales::TaxEntry& entry,
 bool ReceiptWindow::ensureConcept() { return !lacksConcept() || w_.passes({noConcept, less_.incomeTaxConcept}); }
 
 void ReceiptWindow::cashEntered() {
-    becameCash_ = false;
     w_.passes(qv::firstFailed({
         {taken_ && !receipt_.advanceTaken, "No ha indicado el monto de la nota.", receipt_.advanceTaken},
         {lacksConcept(), noConcept, less_.incomeTaxConcept},
@@ -292,7 +286,7 @@ void ReceiptWindow::leaveCashBackwards() {
 void ReceiptWindow::collectorEntered() {
     followNet();
     CpdocuML& split = receipt_.split;
-    w_.passes(qv::firstFailed({
+    money_.passes(qv::firstFailed({
         {!receipt_.withoutMoney && receipt_.money() != receipt_.net(), splitDiffers, split.montoefe},
         {lacksConcept(), noConcept, less_.incomeTaxConcept},
         {split.montoinstru1 && split.codtarinstru1.empty(), noInstrumentKind, split.codtarinstru1},
@@ -303,8 +297,7 @@ void ReceiptWindow::save() {
     followNet();
     less_.vat.base = less_.incomeTaxBase;
     for (WithheldNote& note : less_.further) note.base = less_.incomeTaxBase;
-    if (std::exchange(becameCash_, false) && !w_.passes({splitDiffers, receipt_.split.montoefe})) return;
-    if (!w_.passes(checkReceipt(receipt_)) || !terms_.confirmDate()) return;
+    if (!money_.passes(checkReceipt(receipt_)) || !terms_.confirmDate()) return;
     if (taken_ && glo->observacion && !askObservations(receipt_.observations)) return;
     saved_ = saveAndTell([this] { return saveReceipt(receipt_, attempt_); });
     if (saved_ || saved_.outdated) w_.close();

@@ -123,7 +123,8 @@ void WithholdingsWindow::addGroup(const char* caption, InvoiceWithholdings::Grou
         .size(64)
         .enable(group.offered)
         .locked(group.recorded)
-        .lookup(concepts_[which], SeleccConceptosRet);
+        .lookup(concepts_[which], SeleccConceptosRet)
+        .accepted([this, &group, which] { group.propose(concepts_[which], customer_.tipoproveedor, invoice_); });
     const auto figure = [&](const char* name, qv::Variable value, void (ConceptWithholding::*typed)()) -> Control& {
         Control& field = w_.entry(name, value, money).size(figureWidth).enable(group.offered).locked(group.recorded);
         return field.accepted([this, &group, &field, value, typed] {
@@ -131,9 +132,7 @@ void WithholdingsWindow::addGroup(const char* caption, InvoiceWithholdings::Grou
             if (typed) (group.*typed)();
         });
     };
-    figure("Base:", group.base, &ConceptWithholding::baseOrRateTyped).selected([this, &group, which] {
-        group.propose(concepts_[which], customer_.tipoproveedor, invoice_);
-    });
+    figure("Base:", group.base, &ConceptWithholding::baseOrRateTyped);
     figure("%:", group.rate, &ConceptWithholding::baseOrRateTyped);
     figure("Monto:", group.amount, &ConceptWithholding::amountOrSubtrahendTyped);
     figure("Sustraendo:", group.subtrahend, &ConceptWithholding::amountOrSubtrahendTyped);
@@ -196,15 +195,17 @@ bool DetallePagoCompras_UNO(CpdocuML& header, const ProCliML& customer) {
     w.total("A pagar:", header.montopag, money);
     w.group();
     const auto propose = [&] {
-        split.clearFrom(PaymentSplit::advance);
         header.montopa = std::min<qv::Number>(advances, header.montopag);
-        header.montoefe = split.rest(PaymentSplit::cash);
+        split.followInCash();
     };
     Control& advance = w.entry("Monto Anticipo:", header.montopa, money).size(amountWidth).touched();
-    advance.showIf([&] { return applied; }).selected(propose).accepted([&] {
+    advance.showIf([&] { return applied; }).selected([&] {
+        if (!header.montopa) propose();
+    });
+    advance.accepted([&] {
         const qv::Verdict verdict = sales::checkAppliedAdvance(header.montopa, advances, header.montopag, advanceWords);
         if (!w.passes({verdict, header.montopa})) return propose();
-        header.montoefe = split.rest(PaymentSplit::cash);
+        split.followInCash();
         w.refresh();
         if (header.montoefe) w.focus(fields.amountField(PaymentSplit::cash));
     });

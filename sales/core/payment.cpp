@@ -35,28 +35,44 @@ Payment::Payment(Draft& draft, bool shortWindow)
 }
 
 void Payment::reset() {
+    paid_ = Paid::exactlyInCash;
+    removeDiscount();
+}
+
+void Payment::removeDiscount() {
     CpdocuML& cpd = draft_.cpd;
     cpd.pordes = 0;
     cpd.montodes = 0;
     montodes = offered_ = "0.00";
-    ofCashier_ = false;
+    ofCashier_ = discountAccepted_ = false;
     draft_.totals().into(cpd);
     proposeVatWithheld();
 }
 
-/** Works out the total, and proposes to pay all of it in cash. */
+/** Works out the total, which exact cash follows. */
 void Payment::addUp() {
     CpdocuML& cpd = draft_.cpd;
     cpd.montoretimp = vatWithheld.amount;
     cpd.porretimp = Number(vatWithheld.rate);
     cpd.montotot =
         cpd.montosub + cpd.montoimp + cpd.montoimpr + cpd.montoimpl + cpd.montoimp2 + cpd.montoimp3 - cpd.montoretimp;
-    payAll();
+    if (paid_ != Paid::asConfirmed) payTotal();
+}
+
+void Payment::payTotal() {
+    draft_.cpd.montopag = draft_.cpd.montotot;
+    std::ignore = paidTyped();  // the total itself is always accepted
 }
 
 void Payment::payAll() {
-    draft_.cpd.montopag = draft_.cpd.montotot;
-    std::ignore = paidTyped();  // the total itself is always accepted
+    if (paid_ == Paid::asConfirmed) paid_ = Paid::toBeConfirmed;
+    payTotal();
+}
+
+void Payment::confirm() {
+    const CpdocuML& cpd = draft_.cpd;
+    const bool exactCash = cpd.montoefe == cpd.montotot && cpd.montopag == cpd.montotot;
+    paid_ = exactCash ? Paid::exactlyInCash : Paid::asConfirmed;
 }
 
 Number Payment::taxable() const {
@@ -64,7 +80,11 @@ Number Payment::taxable() const {
 }
 
 void Payment::offerDiscount() {
-    reset();
+    if (!discountAccepted_) offerUsualDiscount();
+}
+
+void Payment::offerUsualDiscount() {
+    removeDiscount();
     const ProCliML& pro = draft_.pro;
     if (!pro.aplicadstofac || !pro.pormaxdesglo || draft_.rules.payer) return;
     Money others;  // goods that do not come back as they were sold, which have their invoice's discounts
@@ -73,7 +93,7 @@ void Payment::offerDiscount() {
     const Number most = pro.pormaxdesglo;
     const std::string usual = others == draft_.totals().gross ? most.plain() + "%" : shown(Money(others * most / 100));
     montodes = offered_ = usual;
-    if (discountTyped().ok()) montodes = offered_ = usual;  // it stays a percentage until it is confirmed
+    if (applyDiscount().ok()) montodes = offered_ = usual;  // it stays a percentage until it is confirmed
 }
 
 qv::Verdict Payment::checkDiscount(const AmountOrPercent& typed) const {
@@ -93,12 +113,20 @@ qv::Verdict Payment::checkDiscount(const AmountOrPercent& typed) const {
                : "% del monto no puede ser mayor al 100 %.";
 }
 
+/** An accepted discount that is only passed stays, with its percentage and the withheld tax. */
 qv::Verdict Payment::discountTyped() {
+    if (discountAccepted_ && montodes == offered_) return {};
+    qv::Verdict verdict = applyDiscount();
+    discountAccepted_ = verdict.ok();
+    return verdict;
+}
+
+qv::Verdict Payment::applyDiscount() {
     CpdocuML& cpd = draft_.cpd;
     const AmountOrPercent typed = AmountOrPercent::of(montodes.str());
     const qv::Verdict verdict = checkDiscount(typed);
     const bool ofCashier = ofCashier_ || montodes != offered_;
-    reset();
+    removeDiscount();
     if (verdict.refused()) return verdict;
     const Number gross = draft_.totals().gross;
     const Money discount = amountOf(typed, gross);
@@ -113,10 +141,10 @@ qv::Verdict Payment::discountTyped() {
 
 void Payment::customerChanged(bool mayGive) {
     if (!ofCashier_ && mayGive)
-        offerDiscount();
+        offerUsualDiscount();
     else if (!ofCashier_)
-        reset();
-    std::ignore = discountTyped();
+        removeDiscount();
+    discountAccepted_ = applyDiscount().ok();
 }
 
 void Payment::proposeVatWithheld() {
@@ -146,11 +174,18 @@ void Payment::withholdIncomeTax() {
     if (!incomeTax.amount) incomeTax.clear();
     draft_.cpd.montoret = incomeTax.amount;
     draft_.cpd.porret = std::min<Number>(incomeTax.rate, 100);
-    clearFrom(cash);
-    draft_.cpd.montoefe = rest(cash);
+    followInCash();
+}
+
+void Payment::advanceTyped() {
+    if (incomeTaxTyped_ && incomeTax.amount <= withholdable())
+        withholdIncomeTax();
+    else
+        offerIncomeTax();
 }
 
 void Payment::offerIncomeTax() {
+    incomeTaxTyped_ = false;
     incomeTax.propose(baseimponible, draft_.pro.calcimpuesto ? Number(draft_.pro.porret) : Number());
     if (incomeTax.amount > withholdable()) incomeTax.clear();
     withholdIncomeTax();
@@ -170,7 +205,8 @@ qv::Complaint Payment::incomeTaxTyped() {
     if (verdict.ok() && incomeTax.amount > withholdable()) verdict = words.aboveLimit;
     if (verdict.ok() && draft_.rules.onlyTaxWithheld)
         verdict = checkOnlyIncomeTax(incomeTax.amount, cpd.montotot, draft_.pro);
-    if (verdict.ok() || (putRight && !leading))
+    incomeTaxTyped_ = verdict.ok() || (putRight && !leading);
+    if (incomeTaxTyped_)
         withholdIncomeTax();
     else
         offerIncomeTax();
@@ -232,8 +268,15 @@ qv::Complaint Payment::checkParts() {
     });
 }
 
+qv::Verdict Payment::checkTotalPaid() const {
+    const CpdocuML& cpd = draft_.cpd;
+    const bool fits = cpd.montopag - cpd.cambio + cpd.montosal == cpd.montotot;
+    return paid_ == Paid::toBeConfirmed || !fits ? "Falta indicar cómo se paga este total." : "";
+}
+
 qv::Verdict Payment::checkPayment() {
     const CpdocuML& cpd = draft_.cpd;
+    if (qv::Verdict verdict = checkTotalPaid(); verdict.refused()) return verdict;
     if (kindOf(draft_.kind).account && rest(parts) != 0) return difference;
     return cpd.cambio && cpd.montoefe && (cpd.montoche || cpd.montotar)
                ? "Distribución de pago errónea.|Si una parte es en cheque o tarjeta, no hay cambio: pague el total "

@@ -16,7 +16,12 @@ namespace shop::sales {
  *
  *     Payment payment(draft);
  *     w.entry("Descuento global:", payment.montodes).accepted([&] { w.passes({payment.discountTyped(), payment.montodes}); });
- *     w.entry("Monto a pagar:", draft.cpd.montopag).accepted([&] { payment.paidTyped(); });
+ *     w.entry("Monto a pagar:", draft.cpd.montopag).selected([&] { payment.payAll(); }).accepted([&] {
+ *         payment.paidTyped();
+ *         payment.confirm();
+ *     });
+ *
+ * A payment that was confirmed stays as it is while its total does. Only one that is exact and all in cash follows it.
  */
 class Payment : public PaymentSplit {
   public:
@@ -31,18 +36,22 @@ class Payment : public PaymentSplit {
     TaxEntry incomeTax;              // that he withholds
     Money baseimponible;             // of that
 
-    void reset();          // no discount, as when the window opens
-    void offerDiscount();  // the same, but the one that the customer always gets is shown and in the totals
+    void reset();  // no discount, and all of it in cash, as when the window opens
+    /** Shows the discount that the customer always gets, also in the totals, until one was accepted, or none. */
+    void offerDiscount();
     qv::Verdict discountTyped();
     /** Another customer pays. What the cashier typed stays, if he may have it; else he gets his usual discount, if `mayGive`. */
     void customerChanged(bool mayGive);
     qv::Verdict taxWithheldTyped();
     /** CPD:MONTOPAG was typed: change, balance, days of credit and cash follow. */
     qv::Verdict paidTyped();
-    void payAll();  // the whole total, in cash
+    void payAll();   // begins the payment anew, with the whole total in cash
+    void confirm();  // this is how the customer pays
+    bool isExactCash() const { return paid_ == Paid::exactlyInCash; }
 
     qv::Verdict baseTyped();
     void offerIncomeTax();  // at the customer's rate, if he withholds any; cash takes what it leaves
+    void advanceTyped();    // the income tax stays if it was typed and fits beside the advance
     /** A refusal names no field when the amount was put right; else it has to be typed again. */
     qv::Complaint incomeTaxTyped();
 
@@ -57,17 +66,30 @@ class Payment : public PaymentSplit {
 
     /** Whether the parts add up, and have their numbers, banks and kinds. */
     qv::Complaint checkParts();
-    /** Whether the document can be saved with this amount paid. */
+    /** Whether the payment that was confirmed is for the present total. */
+    qv::Verdict checkTotalPaid() const;
+    /** Whether the document can be saved with this payment. */
     qv::Verdict checkPayment();
 
   private:
     Draft& draft_;
     bool short_;
     qv::Number withholdingRate_;
-    qv::Text<50> offered_;    // what stands in `montodes` unless somebody types another discount
-    bool ofCashier_ = false;  // somebody did
+    qv::Text<50> offered_;           // what stands in `montodes` unless somebody types another discount
+    bool ofCashier_ = false;         // somebody did
+    bool discountAccepted_ = false;  // what stands there
+    bool incomeTaxTyped_ = false;
+    enum class Paid : std::uint8_t {
+        exactlyInCash,  // the amount follows the total
+        asConfirmed,    // the header keeps what the user said
+        toBeConfirmed   // he has begun anew since
+    } paid_ = Paid::exactlyInCash;
+    void removeDiscount();
+    void offerUsualDiscount();
+    qv::Verdict applyDiscount();
     qv::Verdict checkDiscount(const AmountOrPercent& typed) const;
     void addUp();
+    void payTotal();
     void proposeVatWithheld();
     void withholdIncomeTax();
     qv::Number taxable() const;

@@ -37,13 +37,30 @@ Number PaymentSplit::rest(Part part) {
     return left;
 }
 
+void PaymentSplit::clear(Part part) {
+    amount(part) = 0;
+    for (const char* detail : details[part])
+        if (detail) header_.field(detail).clear();
+    if (part == financed && financing_) *financing_ = {};
+}
+
 void PaymentSplit::clearFrom(Part first) {
-    for (int part = first; part < parts; ++part) {
-        amount(static_cast<Part>(part)) = 0;
-        for (const char* detail : details[part])
-            if (detail) header_.field(detail).clear();
-    }
-    if (first <= financed && financing_) *financing_ = {};
+    for (int part = first; part < parts; ++part) clear(static_cast<Part>(part));
+}
+
+bool PaymentSplit::hasAfter(Part part) {
+    for (int next = part + 1; next < parts; ++next)
+        if (amount(static_cast<Part>(next))) return true;
+    return false;
+}
+
+void PaymentSplit::payInCash() {
+    clearFrom(cash);
+    amount(cash) = rest(cash);
+}
+
+void PaymentSplit::followInCash() {
+    if (!hasAfter(cash)) payInCash();
 }
 
 qv::Decimal<2, 13> PaymentSplit::advances() const {

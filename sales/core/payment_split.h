@@ -24,8 +24,14 @@ class PaymentSplit {
 
     CpdocuML& header() { return header_; }
     Money& amount(Part part);
-    qv::Number rest(Part part);           // of CPD:MONTOPAG, before this part
-    void clearFrom(Part part);            // this part and all after it, with numbers and banks
+    qv::Number rest(Part part);                     // of CPD:MONTOPAG, before this part
+    void clear(Part part);                          // with its number, bank and kind
+    void clearFrom(Part part);                      // this part and all after it
+    bool isComplete() { return rest(parts) == 0; }  // together the parts are what is paid
+    bool hasAfter(Part part);                       // money in a part behind this one
+    void payInCash();                               // what the advance and the withheld tax leave
+    /** The same, unless a cheque, a card or bills are to pay some of it: then the parts have to be corrected. */
+    void followInCash();
     qv::Decimal<2, 13> advances() const;  // the customer's, as they are now
 
   private:

@@ -25,6 +25,7 @@ struct TaxEntry {
     void follow(const qv::Number& base) { set(base * rate / 100); }
     void propose(const qv::Number& base, const qv::Number& usualRate);
     void clear() { *this = {}; }
+    void takeBack() { set(amount); }  // what was typed and not accepted
 
     /**
      * Reads `text`. An amount may not exceed `limit`, and gives the rate anew unless it is what the present rate gives.

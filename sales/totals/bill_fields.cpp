@@ -27,21 +27,28 @@ int UpdateGiros(std::vector<TEMPGIROS>& bills, int row, qv::Date issued, const B
     w.ok(form.accept);
     w.cancel(form.leave);
 
+    const auto ensureDate = [&] {
+        if (bill.fecvenc >= issued) return true;
+        w.refuse(due, dueTooEarly);
+        return false;
+    };
+    const auto store = [&] {
+        if (bill.montobru > 0) return bills[static_cast<std::size_t>(row)] = bill, true;
+        w.refuse(amount, "No se permite monto de giro o letra de cambio en cero (0).");
+        return false;
+    };
     const auto step = [&](int by) {
+        if (!ensureDate() || !store()) return;
         if (row + by < 0 || row + by >= std::ssize(bills)) return w.close();
         row += by;
         bill = bills[static_cast<std::size_t>(row)];
     };
-    const auto checkDate = [&] {
-        if (bill.fecvenc < issued) w.refuse(due, dueTooEarly);
-    };
+    const auto checkDate = [&] { ensureDate(); };
     due.on(key::Up, [&] { step(-1); }).on(key::Down, [&] { step(1); }).accepted(checkDate);
     if (form.checksDateAtAmount) amount.selected(checkDate);
     for (const int back : {key::Up, key::BackTab}) amount.on(back, [&] { w.focus(due); });
     amount.accepted([&] {
-        if (bill.montobru <= 0) return w.refuse(amount, "No se permite monto de giro o letra de cambio en cero (0).");
-        bills[static_cast<std::size_t>(row)] = bill;
-        w.close(true);
+        if (store()) w.close(true);
     });
     w.run();
     return row;
@@ -50,7 +57,10 @@ int UpdateGiros(std::vector<TEMPGIROS>& bills, int row, qv::Date issued, const B
 }  // namespace
 
 void BillFields::addTerms() {
-    number_ = &w_.entry(use_.countCaption, count_, "n2").selected([this] { startAgain(); });
+    number_ = &w_.entry(use_.countCaption, count_, "n2").accepted([this] {
+        if (countAccepted) countAccepted();
+        termsChanged(true);
+    });
     onBack(number_->needed("No ha indicado el número de giros o letras de cambio."), [this] { leave(); });
     w_.entry("Descripción:", plan.descripgir).size(250).needed("No ha indicado la descripción.");
     issued_ = &w_.entry(use_.issuedCaption, plan.fecha, "d06b").touched();
@@ -62,11 +72,11 @@ void BillFields::addTerms() {
     days_->accepted([this] {
         if (plan.diasgir < 0) return w_.refuse(*days_, "El intervalo de vencimiento no puede ser negativo.");
         first_ = plan.fecha + plan.diasgir;
-        termsChanged();
+        termsChanged(true);
     });
     due_ = &w_.entry("1 er Vencimiento:", first_, "d06b").needed("No ha indicado la fecha del primer vencimiento.");
     due_->accepted([this] {
-        if (ensureFirstDue()) termsChanged();
+        if (ensureFirstDue()) termsChanged(true);
     });
     if (use_.typedAmount) {
         addAmount();
@@ -98,7 +108,7 @@ void BillFields::addCharges() {
         Control& field = w_.entry(caption, *amount, "n18.2").size(amountWidth);
         field.accepted([this, &field, charge = amount] {
             if (*charge < 0) w_.refuse(field, "El monto no puede ser negativo.");
-            termsChanged();
+            termsChanged(false);
         });
     }
 }
@@ -134,15 +144,12 @@ Control& BillFields::addChangeCommand() {
     });
 }
 
-/** A collector who comes before the amounts is kept. */
 void BillFields::startAgain() {
-    const qv::Text<15> collector = plan.vendedor;
     plan = proposed;
-    if (!use_.typedAmount) plan.vendedor = collector;
-    count_ = 0;
-    first_ = {};
-    handling = interest = 0;
-    total_ = financed;
+    count_ = static_cast<std::uint8_t>(plan.bills.size());
+    first_ = plan.bills.empty() ? qv::Date() : plan.bills.front().fecvenc;
+    if (plan.bills.empty()) handling = interest = 0;
+    total_ = financed + handling + interest;
     addUp();
 }
 
@@ -154,7 +161,7 @@ void BillFields::amountTyped() {
     if (use_.typedAmount && total_ == sum_ && !w_.key())
         return;  // a click elsewhere keeps the bills as they were changed
     if (amountAccepted) amountAccepted();
-    makePlan();
+    makePlan(false);
     w_.refresh();
     w_.focus(*rows_);
 }
@@ -172,13 +179,20 @@ bool BillFields::ensureFirstDue() {
 }
 
 /** Works out the total, and the plan again if there is one. */
-void BillFields::termsChanged() {
+void BillFields::termsChanged(bool dates) {
     if (!use_.typedAmount) total_ = financed + handling + interest;
-    if (!plan.bills.empty()) makePlan();
+    if (!plan.bills.empty()) makePlan(dates);
 }
 
-void BillFields::makePlan() {
-    plan.bills = planOfBills(total_, count_, first_, plan.diasgir);
+/** Amounts that were changed stay while they fit the total, and due dates while the terms are the same. */
+void BillFields::makePlan(bool newDates) {
+    std::vector<TEMPGIROS> bills = planOfBills(total_, count_, first_, plan.diasgir);
+    if (bills.size() == plan.bills.size())
+        for (std::size_t i = 0; i < bills.size(); ++i) {
+            if (sum_ == total_) bills[i].montobru = plan.bills[i].montobru;
+            if (!newDates) bills[i].fecvenc = plan.bills[i].fecvenc;
+        }
+    plan.bills = std::move(bills);
     addUp();
 }
 

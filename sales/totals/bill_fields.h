@@ -31,12 +31,13 @@ class BillFields {
   public:
     BillFields(ui::Window& window, const BillsUse& use) : w_(window), use_(use) {}
 
-    Financing proposed;  // what the plan begins with
+    Financing proposed;  // what the plan begins with; its bills, if there are any, with their charges in `handling` …
     Money financed;      // to which the charges are added
     Financing plan;
     Money handling, interest;
 
     std::function<void()> leave;           // the way back from the first field
+    std::function<void()> countAccepted;   // runs when another number of bills was typed
     std::function<void()> amountAccepted;  // runs before a typed amount is split into bills
 
     void addTerms();
@@ -61,8 +62,8 @@ class BillFields {
     void amountTyped();
     bool ensureIssuedInPeriod();
     bool ensureFirstDue();
-    void termsChanged();
-    void makePlan();
+    void termsChanged(bool dates);
+    void makePlan(bool newDates);
     void changeBill();
     void adjustTotal();
     void addUp();

@@ -33,7 +33,7 @@ bool planBills(Window& w, BillFields& bills, const std::function<bool()>& finish
     bills.addChangeCommand();
     w.cancel("&Cancelar");
     bills.leave = [&] { w.close(); };
-    bills.plan = bills.proposed;
+    w.opened([&] { bills.startAgain(); });
     return w.run();
 }
 
@@ -42,6 +42,8 @@ bool Giros_Win(CpdocuML& cpd, Financing& plan) {
     BillFields bills(w, ofSale);
     bills.proposed = plan;
     bills.financed = cpd.montogiros;
+    bills.handling = cpd.montomanejo;
+    bills.interest = cpd.montointeres;
     if (!planBills(w, bills, [] { return true; })) return false;
     cpd.montomanejo = bills.handling;
     cpd.montointeres = bills.interest;

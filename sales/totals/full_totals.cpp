@@ -36,7 +36,7 @@ class FullTotals {
     void addReferences();
     void addDates();
     void goToFirstField();
-    void backTo(Control& field, Control* before);
+    void backTo(Control& field, Control* before, const std::function<void()>& takeBack = {});
 
     void paidTyped();
     void askAmountAgain();
@@ -124,7 +124,7 @@ void FullTotals::addTotal() {
         withheld_->size(amountWidth).touched().enable(showsAmounts()).accepted([this] {
             if (w_.passes({payment_.taxWithheldTyped(), payment_.vatWithheld.text})) showTotal(cpd_);
         });
-        backTo(*withheld_, dct->actdesctoglobal ? discount_ : nullptr);
+        backTo(*withheld_, dct->actdesctoglobal ? discount_ : nullptr, [this] { payment_.vatWithheld.takeBack(); });
         percentBeside(w_, cpd_.porretimp);
     }
     w_.total("Total general:", cpd_.montotot, money);
@@ -138,14 +138,15 @@ void FullTotals::addPayment() {
         showTotal(cpd_);
     });
     Control* const before = withheld_ ? withheld_ : discount_;
-    backTo(*paid_, dct->actdesctoglobal ? before : nullptr);
+    backTo(*paid_, dct->actdesctoglobal ? before : nullptr, [this] { payment_.payAll(); });
     w_.text("Saldo:", cpd_.montosal, money).size(figureWidth()).wide().showIf([this] { return !cpd_.cambio; });
     w_.total("Cambio:", cpd_.cambio, money).tone(Tone::good).showIf([this] { return cpd_.cambio != 0; });
 }
 
-/** Sets where Up, Shift+Tab and Esc lead from a field. Null closes the window. */
-void FullTotals::backTo(Control& field, Control* before) {
-    onBack(field, [this, before] {
+/** Sets where Up, Shift+Tab and Esc lead from a field, and what takes back an amount typed there. Null closes the window. */
+void FullTotals::backTo(Control& field, Control* before, const std::function<void()>& takeBack) {
+    onBack(field, [this, before, takeBack] {
+        if (takeBack) takeBack();
         if (before)
             w_.focus(*before);
         else
@@ -188,9 +189,9 @@ void FullTotals::goToFirstField() {
 
 void FullTotals::paidTyped() {
     if (!w_.passes({payment_.paidTyped(), cpd_.montopag})) return;
-    if (!ensureCredit()) return askAmountAgain();
+    if (!ensureCredit() || (cpd_.montopag && !DetallePagoFAC(draft_, payment_))) return askAmountAgain();
+    payment_.confirm();
     if (!cpd_.montopag) return;
-    if (!DetallePagoFAC(draft_, payment_)) return askAmountAgain();
     showChange(cpd_);
     w_.focus(classifierMissing() ? *classifier_ : *order_);
 }

@@ -21,7 +21,7 @@ namespace {
 constexpr const char* titles[] = {"Facturación", "Notas de Entrega", "Presup/Cotización", "Pedido de Cliente",
                                   "Devolución"};  // by SaleKind
 
-/** The eight parts of a payment, in the order of their entry. Each proposes what those before it leave. */
+/** The eight parts of a payment, in the order of their entry. */
 class PaymentDetail {
   public:
     PaymentDetail(Draft& draft, Payment& payment);
@@ -94,21 +94,24 @@ PaymentDetail::PaymentDetail(Draft& draft, Payment& payment)
 
 void PaymentDetail::addAdvance() {
     Control& field = w_.entry("Monto Anticipo:", cpd_.montopa, money).size(amountWidth).touched();
-    field.showIf([this] { return applied_; }).selected([this] { offerAdvance(); }).accepted([this] { advanceTyped(); });
+    field.showIf([this] { return applied_; }).accepted([this] { advanceTyped(); }).selected([this] {
+        if (!cpd_.montopa) offerAdvance();
+    });
     onBack(field, [this] { w_.close(); });
     advance_ = &field;
 }
 
 void PaymentDetail::addIncomeTax() {
     base_ = &w_.entry("Base retención ISLR:", payment_.baseimponible, money).size(amountWidth);
-    base_->selected([this] { cpd_.codret.clear(); }).accepted([this] {
+    base_->accepted([this] {
         w_.passes({payment_.baseTyped(), payment_.baseimponible});
         payment_.offerIncomeTax();
     });
     onBack(*base_, [this] { w_.close(); });
-    Control& field = w_.entry("Monto:", payment_.incomeTax.text, "s20").size(amountWidth).beside().touched();
-    field.selected([this] { payment_.offerIncomeTax(); }).accepted([this] { incomeTaxTyped(); });
+    Control& field = w_.entry("Monto:", payment_.incomeTax.text, "s20").size(amountWidth).beside();
+    field.accepted([this] { incomeTaxTyped(); });
     onBack(field, [this] {
+        payment_.incomeTax.takeBack();
         if (applied_)
             w_.focus(*advance_);
         else
@@ -122,12 +125,17 @@ void PaymentDetail::addIncomeTax() {
 void PaymentDetail::addFinancing() {
     Control& chosen = w_.check("¿Cancelar con financiamiento?", cpd_.giros).showIf([this] { return somethingLeft(); });
     chosen.accepted([this, &chosen] {
-        if (cpd_.giros && !ensureBillsAllowed()) w_.focus(chosen);
+        if (!cpd_.giros)
+            payment_.clear(Payment::financed);
+        else if (!ensureBillsAllowed())
+            w_.focus(chosen);
     });
-    money_.backTo(chosen.selected([this] { payment_.clearFrom(Payment::financed); }), Payment::instrument2);
+    money_.backTo(chosen, Payment::instrument2);
     Control& field = w_.entry("Monto a financiar:", cpd_.montogiros, money).size(amountWidth).touched();
     field.showIf([this] { return cpd_.giros; }).accepted([this] { financedTyped(); }).selected([this] {
-        cpd_.montogiros = payment_.rest(Payment::financed);
+        const Number rest = payment_.rest(Payment::financed);
+        if (cpd_.montogiros != rest) draft_.financing = {};
+        cpd_.montogiros = rest;
     });
     money_.backTo(field, Payment::instrument2);
 }
@@ -145,8 +153,10 @@ void PaymentDetail::addCommands() {
 // How it behaves
 
 void PaymentDetail::opened() {
-    payment_.clearFrom(Payment::advance);
-    payment_.offerIncomeTax();
+    if (!payment_.hasAfter(Payment::cash)) {
+        payment_.clearFrom(Payment::advance);
+        payment_.offerIncomeTax();
+    }
     w_.refresh();
     if (withholds() && !sells()) w_.focus(*withheld_);
     if (advances_ <= 0) return;
@@ -154,17 +164,17 @@ void PaymentDetail::opened() {
     w_.refresh();
 }
 
+/** It pays as much as it can, but never the change. */
 void PaymentDetail::offerAdvance() {
-    payment_.clearFrom(Payment::advance);
     cpd_.montopa = std::min<Number>(advances_, cpd_.montopag - cpd_.cambio);
-    payment_.offerIncomeTax();
+    payment_.advanceTyped();
 }
 
 void PaymentDetail::advanceTyped() {
-    advances_ = payment_.advances();                  // another till may have used them
-    const Number kept = cpd_.montopag - cpd_.cambio;  // an advance never pays the change
+    advances_ = payment_.advances();  // another till may have used them
+    const Number kept = cpd_.montopag - cpd_.cambio;
     if (!w_.passes({checkAppliedAdvance(cpd_.montopa, advances_, kept), cpd_.montopa})) return offerAdvance();
-    payment_.offerIncomeTax();
+    payment_.advanceTyped();
     if (cpd_.montopa < cpd_.montopag) return w_.refresh();
     payment_.clearFrom(Payment::withheld);  // the advance pays it all
     w_.close(true);
@@ -193,6 +203,7 @@ qv::Verdict PaymentDetail::checkFinanced() const {
 
 void PaymentDetail::financedTyped() {
     qv::Verdict verdict = checkFinanced();
+    if (verdict.ok() && !w_.key() && !draft_.financing.bills.empty()) return;  // a click elsewhere keeps the bills
     if (verdict.ok() && !planBills()) verdict = "No se crearon los giros o letras de cambio.";
     if (w_.passes({verdict, cpd_.montogiros}))
         w_.focus(*accept_);
@@ -200,17 +211,20 @@ void PaymentDetail::financedTyped() {
         cpd_.montogiros = payment_.rest(Payment::financed);
 }
 
+/** Whoever leaves it again keeps the bills that there were. */
 bool PaymentDetail::planBills() {
-    Financing plan;
-    plan.descripgir = describedBills(numberToCome(draft_));
-    plan.fecha = draft_.rules.date;
-    if (!Giros_Win(cpd_, plan)) return false;
+    Financing plan = draft_.financing;
+    if (plan.bills.empty()) {
+        plan.descripgir = describedBills(numberToCome(draft_));
+        plan.fecha = draft_.rules.date;
+    }
+    if (!Giros_Win(cpd_, plan)) return !plan.bills.empty();
     draft_.financing = std::move(plan);
     return true;
 }
 
 void PaymentDetail::accept() {
-    if (w_.passes(payment_.checkParts())) w_.close(true);
+    if (money_.passes(payment_.checkParts())) w_.close(true);
 }
 
 }  // namespace

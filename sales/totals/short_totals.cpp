@@ -137,13 +137,15 @@ void ShortTotals::ensureDistributed() {
     w_.passes({"Distribución de pago errónea.", cpd_.montoefe}, "Mensaje al usuario");
 }
 
-/** Changes the customer, who may pay other taxes and usually get another discount. */
+/** Changes the customer, who may pay other taxes and usually get another discount. Exact cash begins anew. */
 void ShortTotals::changeCustomer() {
+    payment_.confirm();
     if (use_.changeCustomer ? use_.changeCustomer() : ClientePOS_Form(draft_)) {
         payment_.customerChanged(dct->actdesctoglobal);
         showTotal(cpd_);
     }
-    w_.focus(*paid_);
+    if (payment_.isExactCash()) return w_.focus(*paid_);
+    if (!w_.passes({payment_.checkTotalPaid(), cpd_.montopag})) payment_.payAll();
 }
 
 void ShortTotals::save() {

@@ -1,5 +1,7 @@
 #include "sales/totals/split_fields.h"
 
+#include <algorithm>
+
 #include "data/banks/banks.h"
 #include "data/lookups/lookups.h"
 #include "runtime/values/picture.h"
@@ -23,7 +25,7 @@ std::string advancesLine(const Number& advances) {
 }  // namespace
 
 Control& SplitFields::addAmount(Part part, const char* caption, const char* refusal) {
-    Control& field = w_.entry(caption, split_.amount(part), money).size(amountWidth).touched();
+    Control& field = w_.entry(caption, split_.amount(part), money).size(amountWidth);
     field.selected([this, part] { entered(part); }).accepted([this, part, refusal] { typed(part, refusal); });
     field.showIf([this, part] { return offered ? offered(part) : split_.rest(PaymentSplit::cash) > 0; });
     amounts_[part] = &field;
@@ -77,26 +79,35 @@ void SplitFields::addInstrument(Part part) {
     });
 }
 
-/** Whoever comes back to a part distributes it and all after it anew. A code that is still missing is looked for. */
+/** What pays the whole stays when a part is only entered. A code that is still missing is looked for. */
 void SplitFields::entered(Part part) {
-    split_.clearFrom(part);
-    split_.amount(part) = split_.rest(part);
+    if (!split_.isComplete() && !split_.hasAfter(part)) {
+        split_.amount(part) = std::max<Number>(split_.rest(part), 0);
+        if (!has(part)) split_.clear(part);
+    }
     w_.refresh();
     if (part == PaymentSplit::cash && cashEntered) cashEntered();
     if (part == PaymentSplit::card && cpd_.montoche) pickIfEmpty(cpd_.codbanco, SeleccBanco, &Bancos::codigo);
     if (part == PaymentSplit::instrument1 && cpd_.montotar) pickIfEmpty(cpd_.codtar, SeleccTarjeta, &TiposTar::codtar);
 }
 
+/** An amount that leaves too little for the parts after it takes their place. */
 void SplitFields::typed(Part part, const char* refusal) {
     Money& amount = split_.amount(part);
     const Number rest = split_.rest(part);
     if (amount < 0 || amount > rest) {
         w_.passes({amount < 0 ? "El monto no puede ser negativo." : refusal, amount});
         amount = rest;
-        return;
     }
-    if (!amount) split_.clearFrom(part);
+    if (!amount) split_.clear(part);
+    if (split_.rest(PaymentSplit::parts) < 0) split_.clearFrom(static_cast<Part>(part + 1));
     w_.refresh();  // the details of an amount of 0 are passed by
+}
+
+bool SplitFields::passes(const qv::Complaint& complaint) {
+    if (w_.passes(complaint)) return true;
+    if (complaint.isAbout(cpd_.montoefe) && !split_.isComplete()) split_.payInCash();
+    return false;
 }
 
 bool askToApplyAdvances(const Number& advances, const AdvanceWords& words) {

@@ -10,9 +10,9 @@
 namespace shop::sales {
 
 /**
- * The entries for cash, cheque, card and instruments, in any window that takes money. Each part proposes what those
- * before it leave, shows its number, kind and bank while it has an amount, and clears those after it when it is entered
- * again. The window adds them in their order, and says where the way back from the cash leads.
+ * The entries for cash, cheque, card and instruments, in any window that takes money. While something is missing, a part
+ * proposes what those before it leave, unless there is money after it. It shows its number, kind and bank while it has an
+ * amount. The window adds them in their order, and says where the way back from the cash leads.
  */
 class SplitFields {
   public:
@@ -37,6 +37,9 @@ class SplitFields {
     std::function<bool(Part)> offered;
     /** Runs when the focus has come to the cash. */
     std::function<void()> cashEntered;
+
+    /** Shows the refusal of a check, if it is one. Parts that do not add up are then proposed in cash again. */
+    bool passes(const qv::Complaint& complaint);
 
     ui::Control& amountField(Part part) const { return *amounts_[part]; }
     /** Up, Shift+Tab and Esc in the field lead to the amount of that part. */

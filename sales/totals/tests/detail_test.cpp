@@ -54,6 +54,28 @@ TEST_P(PaymentDetail, EachPartProposesTheRestAndAsksForWhatItLacks) {
               "30 2 778 1 B1 100 3 60 3 B1 40");
 }
 
+TEST_P(PaymentDetail, WhatPaysTheWholeStaysWhenAPartIsOnlyPassed) {
+    customer([](ProCliML& pro) { pro.calcimpuesto = true, pro.porret = 2, pro.anticipos = 50; });
+    full([](User& u) {
+        u.type("\n");
+        u.answer("Sí");
+        u.type("20\n\n1\nR1\n0\n0\n211\n4111\nDE\n");
+        for (const char* passed :
+             {"Monto Anticipo:", "Base retención ISLR:", "Monto:", "Tipo Ret. ISLR.:", "En Efectivo:", "En Cheque:"})
+            u.click(passed);
+        u.click("En Tarjeta:");
+        EXPECT_EQ(u.value("En Tarjeta:"), "211.00");
+        u.click("Monto:");
+        u.type("2");
+        u.click("Aceptar");
+        EXPECT_EQ(refusalAndFocus(u), "Diferencia en la distribución del pago. Verifique. > En Efectivo: 210.00")
+            << "the card does not become cash in silence";
+        u.type("0\n0\n\n4111\nDE\n");
+        acceptAndSave(u);
+    });
+    EXPECT_EQ(saved({"MONTOPA", "MONTORET", "CODRET", "MONTOEFE", "MONTOTAR", "NUMTAR"}), "20 2 R1 0 210 4111");
+}
+
 TEST_P(PaymentDetail, KeysLeadBackPartByPartAndThenOut) {
     dct->girfac = true;
     full([](User& u) {
@@ -64,8 +86,10 @@ TEST_P(PaymentDetail, KeysLeadBackPartByPartAndThenOut) {
             u.press(key::Esc);
             EXPECT_EQ(u.focus(), before);
         }
-        EXPECT_FALSE(u.shows("Monto a financiar:"));
-        u.type("\n\n\n\n\n\n");
+        EXPECT_EQ(u.value("Monto a financiar:"), "232.00");
+        u.type("232\n");
+        EXPECT_FALSE(u.shows("Monto a financiar:")) << "nothing is left for it";
+        u.type("\n\n\n\n\n");
         EXPECT_EQ(u.focus(), "Aceptar");
         u.press(key::Up);
         u.press(key::Up);
@@ -124,6 +148,9 @@ TEST_P(PaymentDetail, AnAdvanceEndsItOnlyWhenNothingIsLeft) {
         EXPECT_EQ(u.focus(), "Base retención ISLR:");
         u.click("Monto Anticipo:");
         u.type("\n");
+        EXPECT_EQ(u.focus() + " " + u.value("En Efectivo:"), "Base retención ISLR: 2.00");
+        u.click("Monto Anticipo:");
+        u.type("232\n");
         EXPECT_EQ(u.focus(), "Orden de compra:");
         u.click("Aceptar");
     });
@@ -209,6 +236,44 @@ TEST_P(PaymentDetail, BillsArePlannedChangedAndStored) {
     EXPECT_EQ(bills,
               "20260331 36.66 Financiamiento factura 101|20260501 40.00 Financiamiento factura 101|"
               "20260530 36.68 Financiamiento factura 101|");
+}
+
+TEST_P(PaymentDetail, BillsKeepWhatWasTypedWhileItFits) {
+    dct->girfac = true;
+    full([](User& u) {
+        u.type("\n132\n0\n0\n0\n0\n \n\n2\n\n\n30\n\nV1\n4\n6\n\n");
+        EXPECT_EQ(u.lines(), (std::vector<std::string>{"1/2\t09/04/2026\t55.00", "2/2\t09/05/2026\t55.00"}));
+        u.type("\n\n60\n");
+        u.press(key::Down);
+        u.type("\n");
+        u.type("20/05/2026");
+        u.press(key::Up);  // to the bill before, and out of it
+        u.press(key::Up);
+        u.press(key::Down);
+        u.type("\n\n50\n");
+        const std::vector<std::string> changed = {"1/2\t09/04/2026\t60.00", "2/2\t20/05/2026\t50.00"};
+        EXPECT_EQ(u.lines(), changed);
+        u.click("Monto Global:");
+        u.type("\n");
+        EXPECT_EQ(u.lines(), changed);
+        u.click("1 er Vencimiento:");
+        u.type("10/04/2026\n");
+        EXPECT_EQ(u.lines(), (std::vector<std::string>{"1/2\t10/04/2026\t60.00", "2/2\t10/05/2026\t50.00"}));
+        u.click("Nro. Giros o letras de cambio:");
+        u.type("3\n");
+        EXPECT_EQ(u.value("Monto manejo:") + " " + u.value("Monto interés:"), "4.00 6.00");
+        EXPECT_EQ(u.lines().size(), 3);
+        u.click("Aceptar");
+        u.click("Monto a financiar:");
+        u.click("En Efectivo:");
+        u.click("Monto a financiar:");
+        u.type("\n");
+        EXPECT_EQ(u.lines().size(), 3);
+        u.press(key::Esc);
+        u.press(key::Esc);
+        acceptAndSave(u);
+    });
+    EXPECT_EQ(saved({"MONTOEFE", "MONTOGIROS", "MONTOMANEJO", "MONTOINTERES"}), "132 100 4 6");
 }
 
 TEST_P(PaymentDetail, BillsAreADebtThatTheCustomerMayHaveOrTheUserMayGrant) {

@@ -46,7 +46,7 @@ TEST_P(FullTotals, DiscountAndWithholdingAreCheckedAndCanBeGivenAnew) {
         u.press(key::Up);
         EXPECT_EQ(u.focus(), "IVA Retenido:");
         u.press(key::Esc);
-        EXPECT_EQ(u.value("Total general:"), "223.92") << "his usual discount and withholding";
+        EXPECT_EQ(u.value("Total general:"), "228.00") << "what was given stays when its field is only passed";
         u.type("\n\n");
         pictures(u, "full");
         u.type("\n");
@@ -54,7 +54,7 @@ TEST_P(FullTotals, DiscountAndWithholdingAreCheckedAndCanBeGivenAnew) {
         u.click("Aceptar");
     });
     EXPECT_EQ(saved({"MONTODES", "PORDES", "MONTOIMP", "MONTOIMPR", "PORRETIMP", "MONTORETIMP", "MONTOTOT"}),
-              "24 10 28.8 2.88 75 23.76 247.68");
+              "12 5 30.4 3.04 100 33.44 261.44");
 }
 
 TEST_P(FullTotals, KeysLeadBackOrOutAndLeavingChangesNothing) {
@@ -90,6 +90,82 @@ TEST_P(FullTotals, KeysLeadBackOrOutAndLeavingChangesNothing) {
                  });
             EXPECT_EQ(document.cpd.montotot.text() + " " + document.cpd.pordes.text(), "232.00 0.00") << c.field;
         }
+}
+
+TEST_P(FullTotals, APaymentStaysAsItWasConfirmedWhenOtherFieldsArePassed) {
+    dct->girfac = true;
+    customer([](ProCliML& pro) { pro.conespecial = true, pro.porretimp = 75, pro.anticipos = 20, pro.diascre = 15; });
+    const struct {
+        const char *paid, *advance, *parts, *stored;
+    } cases[] = {
+        {"0\n", nullptr, nullptr, "208 0 0 0 0 0 15"},
+        {"60\n", "No", nullptr, "148 60 0 0 0 0 15"},
+        {"300\n", "No", nullptr, "0 300 0 0 0 92 0"},
+        {"\n", "No", "0\n0\n208\n4111\nDE\n", "0 0 208 0 0 0 0"},
+        {"\n", "No", "108\n0\n0\n0\n0\n \n\n2\n\n\n30\n\nV1\n\n\n\n", "0 108 0 0 100 0 0"},
+        {"\n", "Sí", "\n", "0 188 0 20 0 0 0"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.stored);
+        draft.begin();
+        write(draft);
+        full([&](User& u) {
+            u.click("Monto a pagar:");
+            u.type(c.paid);
+            if (c.advance) u.answer(c.advance);
+            if (c.parts) u.type(c.parts);
+            if (u.title() == "Emisión giros o letras de cambio") u.press(key::Esc), u.click("Aceptar");
+            if (c.advance) u.click("Aceptar");
+            u.click("IVA Retenido:");
+            u.type("5");
+            u.press(key::Up);  // takes it back
+            EXPECT_EQ(u.focus(), "Descuento global:");
+            u.type("\n");
+            EXPECT_EQ(u.value("IVA Retenido:"), "24.00");
+            u.click("Copias:");
+            u.click("Aceptar");
+        });
+        EXPECT_EQ(saved({"MONTOSAL", "MONTOEFE", "MONTOTAR", "MONTOPA", "MONTOGIROS", "CAMBIO", "DIASVEN"}), c.stored);
+    }
+}
+
+TEST_P(FullTotals, AnotherTotalIsPaidAsTheUserSaysAnew) {
+    customer([](ProCliML& pro) { pro.pormaxdesglo = 10; });
+    full([](User& u) {
+        const auto refused = [&u] {
+            u.click("Aceptar");
+            return refusalAndFocus(u);
+        };
+        u.type("\n0\n");
+        u.click("Descuento global:");
+        u.type("5%\n");
+        const std::string anew = "Falta indicar cómo se paga este total. > Monto a pagar: 220.40";
+        u.click("Copias:");  // asks in the window with the parts
+        u.press(key::Esc);
+        u.press(key::Up);
+        EXPECT_EQ(refused(), anew);
+        u.type("50");
+        u.press(key::Up);
+        EXPECT_EQ(u.value("Monto a pagar:"), "220.40");
+        EXPECT_EQ(refused(), anew);
+        u.type("20.40\n");
+        u.click("Aceptar");
+        EXPECT_EQ(u.value("Saldo:"), "200.00");
+        u.click("Aceptar");
+    });
+    EXPECT_EQ(saved({"MONTODES", "MONTOEFE", "MONTOSAL"}), "10 20.4 200");
+    draft.begin();
+    write(draft);
+    full([](User& u) {
+        u.type("\n\n");
+        u.click("Aceptar");
+        u.click("Descuento global:");
+        u.type("5%\n");  // exact cash follows the total
+        u.click("Copias:");
+        u.click("Aceptar");
+        u.click("Aceptar");
+    });
+    EXPECT_EQ(saved({"MONTOEFE", "MONTOSAL"}), "220.4 0");
 }
 
 TEST_P(FullTotals, TheCompanyCanMakeTheClassifierMandatory) {

@@ -1,8 +1,10 @@
 #include <algorithm>
+#include <utility>
 
 #include "data/company/session.h"
 #include "data/documents/kinds.h"
 #include "runtime/values/picture.h"
+#include "sales/core/settlement_rows.h"
 #include "sales/totals/shared_fields.h"
 #include "sales/window/returns/return_dialogs.h"
 
@@ -27,6 +29,8 @@ class ReturnTotals {
     void addSplit();
     void propose();
     void follow();
+    void loseMeans();
+    bool ensureMeansSeen();
     std::string nameOfMeans() const;
     bool ensureRefund();
     void chooseMeans();
@@ -39,6 +43,8 @@ class ReturnTotals {
     AfterSale& after_;
     GoodsReturn::Refund refund_;  // as it is shown
     Money typed_;                 // to pay out
+    bool meansChosen_ = false;    // in "Forma de pago"
+    bool meansLost_ = false;      // by another refund since, and nobody was told
     std::uint8_t copies_ = static_cast<std::uint8_t>(glo->copias);
     SaleEnd end_;
     Window w_{"Totalizar devolución", "TotalDevolucion"};
@@ -79,14 +85,29 @@ void ReturnTotals::addSplit() {
 }
 
 void ReturnTotals::propose() {
+    loseMeans();
     back_.proposeRefund();
     refund_ = back_.refund();
     typed_ = refund_.paidOut;
 }
 
 void ReturnTotals::follow() {
-    if (typed_ != back_.refund().paidOut) back_.payOut(typed_);
+    if (typed_ != back_.refund().paidOut) {
+        loseMeans();
+        back_.payOut(typed_);
+    }
     if (back_.checkRefund().ok()) refund_ = back_.refund();
+}
+
+/** Another refund is paid out as the program proposes. */
+void ReturnTotals::loseMeans() { meansLost_ = std::exchange(meansChosen_, false) || meansLost_; }
+
+/** Tells once how another refund is paid out. */
+bool ReturnTotals::ensureMeansSeen() {
+    if (!std::exchange(meansLost_, false) || !typed_) return true;
+    message("El reembolso ahora es de " + qv::show(qv::Number(typed_), "n-23.2") + " (" + nameOfMeans() +
+            ").|Si se paga de otra forma, indíquela de nuevo en «Forma de pago».");
+    return false;
 }
 
 std::string ReturnTotals::nameOfMeans() const {
@@ -110,12 +131,17 @@ void ReturnTotals::chooseMeans() {
     Draft money(SaleKind::returned, draft_.rules);
     Payment payment(money);
     money.cpd.montopag = typed_;
-    if (DetallePagoFAC(money, payment)) back_.payOutAs(money.cpd);
+    copyMoney(draft_.cpd, money.cpd);
+    if (DetallePagoFAC(money, payment)) {
+        back_.payOutAs(money.cpd);
+        meansChosen_ = true;
+        meansLost_ = false;
+    }
     w_.focus(*save_);
 }
 
 void ReturnTotals::save() {
-    if (!ensureRefund() || !inPeriod(draft_.cpd.fecemis)) return;
+    if (!ensureRefund() || !ensureMeansSeen() || !inPeriod(draft_.cpd.fecemis)) return;
     after_.totalling();
     end_ = {saveAsking(draft_), std::min(copies_, mostCopies(dct->reimprimeult))};
     if (end_) return w_.close(true);
