@@ -203,6 +203,63 @@ TEST_P(Clerk, AChequeBecomesNoCashByALateDiscountUnlessItWasSeen) {
     EXPECT_EQ(rowOf("PAGxFAC", "000010").montoche, 100);
 }
 
+TEST_P(Clerk, WhatWasTypedStaysWhenItsFieldIsOnlyPassed) {
+    changeCustomer([](ProCliML& pro) { pro.calcimpuesto = true, pro.porret = 2; });
+    invoice(1);
+    inAccount([](User& u) {
+        u.press(key::Alt + 'N');
+        u.press(key::Esc);
+        told(u, "Desea Ud. crear una Nota de Crédito especial (pago anticipado).", "Sí");
+        u.type("100\n0\n0\n100\n4111\nVISA\n");
+        goTo(u, "Descripción:");
+        u.type("Anticipo");
+        u.click("Monto del anticipo:");
+        u.type("50\n");
+        u.press(key::Alt + 'A');
+        told(u, splitDiffers);
+        EXPECT_EQ(u.value("En Efectivo:") + " " + u.value("En Tarjeta:"), "50.00 0.00") << "proposed, and seen";
+        u.press(key::Alt + 'A');
+        u.press(key::Alt + 'P');
+        u.type("\n58\n\n");
+        u.type("\n\n\n");  // the marked amount stays when the document is opened again
+        u.press(key::Esc);
+        u.answer("Sí");
+        u.type("20\n\n0.50\nSERV\n");
+        for (const char* passed : {"Monto Anticipo:", "Base imponible:", "Retención ISLR:", "Otra N/C 1:"})
+            u.click(passed);
+        EXPECT_EQ(u.value("Neto a cobrar:"), "37.50");
+        describeAndAccept(u);
+    });
+    EXPECT_EQ(rows(), (Lines{"N/CxIMP 000010 IMP 0.50", "N/CxP/A 000020 30.00", "P/AxFAC 000010 20.00",
+                             "PAGxFAC 000010 37.50"}));
+}
+
+TEST_P(Clerk, AVatAndAWithheldTaxStayWhileTheirBaseDoes) {
+    changeCustomer([](ProCliML& pro) { pro.conespecial = true; });
+    invoice(1);
+    inAccount([](User& u) {
+        u.press(key::Alt + 'D');
+        u.type("Intereses");
+        goTo(u, "Monto:");
+        u.type("1000\n\n159.99\n0\n");
+        for (const char* passed : {"Base imponible:", "IVA:", "Retenido sobre IVA:", "Monto:", "Copias:"})
+            u.click(passed);
+        u.click("Aceptar");
+        u.press(key::Alt + 'N');
+        u.type("\n58\n\n");
+        u.press(key::Esc);
+        u.click("Base imponible:");
+        u.type("40\n6\n");
+        EXPECT_EQ(u.focus(), "Cobrador:");
+        u.press(key::Up);
+        EXPECT_EQ(u.focus() + " " + u.value("Base imponible:"), "Monto IVA: 40.00");
+        describeAndAccept(u);
+    });
+    const CpdocuML note = rowOf("N/D", "000050");
+    EXPECT_EQ(note.montoimp.text() + " " + note.montoretimp.text(), "159.99 0.00");
+    EXPECT_EQ(rowOf("N/CxFAC", "000030").montoimp.text(), "6.00");
+}
+
 TEST_P(Clerk, OtherCreditNotesAreClosedToWhoOnlyCollects) {
     dct->actnccxc = false;
     invoice(1);

@@ -122,6 +122,32 @@ TEST_P(ShortTotals, AnotherCustomerPaysHisOwnTaxes) {
               "C9 Pedro Mora 8-123 Calle 2 V1 208.8");
 }
 
+TEST_P(ShortTotals, ACardStaysWhenTheInvoiceGetsAnotherNameForTheSameTotal) {
+    draft.rules.till = true;
+    another("C9", "Berta");
+    another("E1", "Embajada", "Exento");
+    brief([](User& u) {
+        const auto change = [&u](const char* typed) {
+            u.click("Cambio cliente");
+            u.type(typed);
+            if (u.title() == "Cambiar cliente") u.click("Salir");
+            return refusalAndFocus(u);
+        };
+        u.type("\n\n0\n0\n");
+        EXPECT_EQ(u.focus(), "Tarjeta:");
+        EXPECT_EQ(change(""), " > Tarjeta: 232.00");
+        EXPECT_EQ(change("C9\n\n"), " > Tarjeta: 232.00");
+        EXPECT_EQ(change("E1\n\n"), "Falta indicar cómo se paga este total. > Monto pagado: 200.00");
+        EXPECT_EQ(u.value("Efectivo:") + " " + u.value("Tarjeta:"), "200.00 0.00");
+        u.type("\n0\n0\n");
+        EXPECT_EQ(change("C9\n\n"), "Falta indicar cómo se paga este total. > Monto pagado: 232.00");
+        u.type("\n0\n0\n");
+        EXPECT_EQ(change("C1\n\n"), " > Tarjeta: 232.00");
+        u.click("Grabar");
+    });
+    EXPECT_EQ(saved({"CODIGO", "MONTOEFE", "MONTOTAR"}), "C1 0 232");
+}
+
 TEST_P(ShortTotals, ADiscountThatNobodyTypedFollowsTheCustomer) {
     draft.rules.till = true;
     another("C9", "Berta");

@@ -5,6 +5,7 @@
 #include "data/tables/bancos.h"
 #include "data/tables/encabezadocr.h"
 #include "data/tables/fecorrel.h"
+#include "data/tables/tipostar.h"
 #include "reports/library.h"
 #include "runtime/store/view.h"
 #include "sales/fiscal/electronic.h"
@@ -280,6 +281,42 @@ TEST_P(ReturnWindows, APaymentMeanwhileShowsTheSplitAgainAndAChequeCanPayOut) {
     });
     EXPECT_EQ(lastReturn().montoche.text() + " " + lastReturn().numche.str(), "30.00 4711");
     EXPECT_EQ(inRegister(), "-50.00");
+}
+
+TEST_P(ReturnWindows, HowItIsPaidOutStaysOrIsAskedForAgain) {
+    CpdocuML invoice = sold({{"P1", 10}}, 116);
+    TiposTar card;
+    card.codtar = "DE", card.nombre = "Débito", card.funcion = 3;
+    add(std::move(card));
+    play(ofInvoices, [&](User& u) {
+        open(u, "100");
+        u.type("10\n");
+        u.press(key::Esc);
+        const auto byCard = [&u] {
+            u.press(key::Alt + 'F');
+            u.type("0\n0\n\n4111\nDE\n");
+            u.press(key::Alt + 'A');
+        };
+        byCard();
+        u.press(key::Alt + 'F');
+        u.press(key::Alt + 'A');
+        EXPECT_TRUE(u.shows("en tarjeta"));
+        u.click("Reembolso:");
+        u.type("100\n");
+        told(u,
+             "El reembolso ahora es de 100.00 (en efectivo).|Si se paga de otra forma, indíquela de nuevo en "
+             "«Forma de pago».");
+        byCard();
+        invoice.montosal = 6;
+        qv::update(invoice);
+        u.press(key::Enter);
+        told(u, "El saldo de la factura 000100 cambió");
+        u.press(key::Alt + 'G');
+        told(u, "El reembolso ahora es de 110.00 (en efectivo)");
+        u.press(key::Alt + 'G');
+        u.press(key::Esc);
+    });
+    EXPECT_EQ(lastReturn().montoefe.text(), "110.00");
 }
 
 TEST_P(ReturnWindows, TheMenuOpensEachKindAndItsPapersFollow) {
