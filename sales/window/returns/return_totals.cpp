@@ -3,7 +3,9 @@
 
 #include "data/company/session.h"
 #include "data/documents/kinds.h"
+#include "data/users/permissions.h"
 #include "runtime/values/picture.h"
+#include "sales/core/customer.h"
 #include "sales/core/settlement_rows.h"
 #include "sales/totals/shared_fields.h"
 #include "sales/window/returns/return_dialogs.h"
@@ -28,6 +30,7 @@ class ReturnTotals {
   private:
     void addSplit();
     void propose();
+    Money owedElsewhere() const;
     void follow();
     void loseMeans();
     bool ensureMeansSeen();
@@ -42,6 +45,7 @@ class ReturnTotals {
     GoodsReturn& back_;
     AfterSale& after_;
     GoodsReturn::Refund refund_;  // as it is shown
+    Money owed_;                  // by the customer, besides this invoice and its bills
     Money typed_;                 // to pay out
     bool meansChosen_ = false;    // in "Forma de pago"
     bool meansLost_ = false;      // by another refund since, and nobody was told
@@ -75,10 +79,12 @@ void ReturnTotals::addSplit() {
     const auto pays = [this] { return paysOut(); };
     const auto financed = [this] { return refund_.billsOwed > 0; };
     const auto withheld = [this] { return refund_.withheld > 0; };
+    const auto owes = [this] { return owed_ > 0; };
     w_.group();
     w_.text("Retenido por el cliente:", refund_.withheld, money).size(amountWidth).showIf(withheld);
     w_.text("Rebaja del saldo:", refund_.lowered, money).size(amountWidth);
     w_.text("Giros por cobrar:", refund_.billsOwed, money).size(amountWidth).tone(Tone::warning).showIf(financed);
+    w_.text("Debe en otros documentos:", owed_, money).size(amountWidth).tone(Tone::warning).showIf(owes);
     paidOut_ = &w_.entry("&Reembolso:", typed_, money).size(amountWidth).showIf(pays);
     w_.text("").beside().size(150).tone(Tone::muted).showIf(pays).captionFrom([this] { return nameOfMeans(); });
     w_.text("Queda como anticipo:", refund_.advance, money).size(amountWidth);
@@ -88,7 +94,17 @@ void ReturnTotals::propose() {
     loseMeans();
     back_.proposeRefund();
     refund_ = back_.refund();
+    owed_ = owedElsewhere();
     typed_ = refund_.paidOut;
+}
+
+/** Nothing where no money can be paid out, and for users who may not see balances. */
+Money ReturnTotals::owedElsewhere() const {
+    if (!paysOut() || !may::seeCustomerBalances()) return {};
+    Money owed = -back_.source().montosal - refund_.billsOwed;
+    for (const Balances::Document& open : balancesOf(draft_.cpd.codigo.str(), dct->fechaproceso).documents)
+        owed += open.balance;
+    return owed;
 }
 
 void ReturnTotals::follow() {

@@ -319,6 +319,29 @@ TEST_P(ReturnWindows, HowItIsPaidOutStaysOrIsAskedForAgain) {
     EXPECT_EQ(lastReturn().montoefe.text(), "110.00");
 }
 
+TEST_P(ReturnWindows, WhatTheCustomerOwesElsewhereIsToldBesideHisRefund) {
+    soldWithBills();
+    const struct {
+        bool mayNotSee;
+        const char* owed;
+    } cases[] = {{false, ""}, {false, "58.00"}, {true, ""}};
+    for (const auto& c : cases) {
+        if (*c.owed) sold({{"P1", 5}}, 0);
+        dct->facadd = c.mayNotSee;
+        play(ofInvoices, [&](User& u) {
+            open(u, "100");
+            u.type("10\n");
+            u.press(key::Esc);
+            EXPECT_EQ(u.value("Reembolso:"), "56.00");
+            EXPECT_EQ(u.shows("Debe en otros documentos:") ? u.value("Debe en otros documentos:") : "", c.owed);
+            if (*c.owed) u.shot("return-owed.png");
+            u.press(key::Esc);
+            u.press(key::Alt + 'S');
+            told(u, "¿Desea salir sin guardar", "Sí");
+        });
+    }
+}
+
 TEST_P(ReturnWindows, TheMenuOpensEachKindAndItsPapersFollow) {
     createTheOthers();
     VLMREPORTES_INIT();
