@@ -40,6 +40,7 @@ class ShortTotals {
     void paidTyped();
     void partTyped(int way);
     void ensureDistributed();
+    bool ensureTotalPaid();
     void changeCustomer();
     void save();
 
@@ -113,6 +114,7 @@ void ShortTotals::backToPaid(Control& control) {
 void ShortTotals::paidTyped() {
     const bool tooLittle = cpd_.montopag < cpd_.montotot;
     auto why = payment_.paidTyped().why();
+    payment_.confirm();
     if (tooLittle && !use_.wayToFull.empty()) why += "|Invoque la ventana expandida de totalización " + use_.wayToFull;
     w_.passes({why, cpd_.montopag});
 }
@@ -128,24 +130,31 @@ void ShortTotals::partTyped(int way) {
         w_.passes({typed < 0 ? "El monto no puede ser negativo." : means[way].refusal, payment_.amount(part)});
     else if (part != Payment::card)
         payment_.amount(means[way + 1].part) = rest - typed;
+    payment_.confirm();
 }
 
 void ShortTotals::ensureDistributed() {
-    if (payment_.rest(Payment::parts) == 0) return;
-    payment_.clearFrom(Payment::cash);
-    cpd_.montoefe = cpd_.montopag;
+    if (!ensureTotalPaid() || payment_.isComplete()) return;
+    payment_.payInCash();
+    payment_.confirm();
     w_.passes({"Distribución de pago errónea.", cpd_.montoefe}, "Mensaje al usuario");
+}
+
+/** Another total is paid anew, and the window says so. */
+bool ShortTotals::ensureTotalPaid() {
+    if (w_.passes({payment_.checkTotalPaid(), cpd_.montopag})) return true;
+    payment_.payAll();
+    return false;
 }
 
 /** Changes the customer, who may pay other taxes and usually get another discount. Exact cash begins anew. */
 void ShortTotals::changeCustomer() {
-    payment_.confirm();
     if (use_.changeCustomer ? use_.changeCustomer() : ClientePOS_Form(draft_)) {
         payment_.customerChanged(dct->actdesctoglobal);
         showTotal(cpd_);
     }
     if (payment_.isExactCash()) return w_.focus(*paid_);
-    if (!w_.passes({payment_.checkTotalPaid(), cpd_.montopag})) payment_.payAll();
+    ensureTotalPaid();
 }
 
 void ShortTotals::save() {

@@ -146,6 +146,21 @@ TEST_P(ShortTotals, ACardStaysWhenTheInvoiceGetsAnotherNameForTheSameTotal) {
         u.click("Grabar");
     });
     EXPECT_EQ(saved({"CODIGO", "MONTOEFE", "MONTOTAR"}), "C1 0 232");
+    draft.begin();
+    write(draft);
+    brief([](User& u) {
+        u.click("Efectivo:");
+        u.type("0\n0\n");
+        u.click("Descuento global:");
+        u.click("Tarjeta:");
+        EXPECT_EQ(refusalAndFocus(u), " > Tarjeta: 232.00");
+        u.click("Descuento global:");
+        u.type("10");
+        u.click("Grabar");
+        EXPECT_EQ(refusalAndFocus(u), "Falta indicar cómo se paga este total. > Monto pagado: 220.40");
+        u.click("Grabar");
+    });
+    EXPECT_EQ(saved({"MONTODES", "MONTOEFE", "MONTOTAR"}), "10 220.4 0");
 }
 
 TEST_P(ShortTotals, ADiscountThatNobodyTypedFollowsTheCustomer) {
