@@ -298,6 +298,7 @@ void LineForm::setDialogKeys(Control& field) {
         if (!allowed(dct->cambiarprecio, "cambiar precio") || withoutPrice()) return;
         Precios(det_, inv_);
         priceBefore_ = det_.precosuni;
+        priced_ = qv::Number(det_.cantidad);
     });
     const char* moving = "cambiar depósito";
     if (phone()) moving = &field == quantity_ ? "cambiar almacén" : "cambiar de almacén";

@@ -69,6 +69,7 @@ class LineForm {
     bool ensurePhoneFields();
     bool ensureQuantity();
     bool ensureQuantityAllowed();
+    bool ensureScalePrice();
     bool ensureGoods();
     bool ensureStock(bool asked);
     bool ensureSerials();
@@ -127,6 +128,7 @@ class LineForm {
     FoundBy foundBy_ = FoundBy::code;
     std::pair<qv::Number, qv::Number> taken_;  // quantity and total of the line when its product was taken
     std::optional<qv::Number> settled_;        // the quantity that has passed its checks
+    std::optional<qv::Number> priced_;         // the quantity for which the line got its price
     bool withoutWarranty_ = false;             // and the cashier has said so
     bool needsCashier_ = false;                // something was refused, or has to be typed: scans wait
     LineEnd end_ = LineEnd::left;

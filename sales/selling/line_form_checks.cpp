@@ -1,5 +1,7 @@
 #include "sales/selling/line_entry.h"
 
+#include <algorithm>
+
 #include "data/company/session.h"
 #include "data/devices/pole_display.h"
 #include "data/documents/leaving.h"
@@ -61,6 +63,8 @@ void LineForm::startOver() {
     priceBefore_ = det_.precosuni;
     discount_ = discountText(det_);
     settled_.reset();
+    priced_.reset();
+    if (!adding()) priced_ = Number(det_.cantidad);
     withoutWarranty_ = needsCashier_ = priceAccepted_ = false;
     foundBy_ = FoundBy::code;
     follow();
@@ -164,10 +168,26 @@ bool LineForm::ensureQuantityAllowed() {
     const auto [verdict, fallback] =
         checkQuantity(det_, inv_, {documentTotal_, before_.det.cantidad, part(), phone() && det_.conlinea});
     if (verdict.refused()) return refused(*quantity_, verdict.why(), fallback);
-    if (!inv_.pvpporescala || inv_.procompuesto || part() || withoutPrice() || comesBackAsSold(det_)) return true;
-    if (!scaleLine(det_, inv_)) return refused(*quantity_, "Cantidad no posee escala de precio.");
-    applyTariffPrice();
+    return ensureScalePrice();
+}
+
+/** A scale gives its price when the quantity changes. A stored line that gets its quantity back has its own price again. */
+bool LineForm::ensureScalePrice() {
+    const Number quantity = det_.cantidad;
+    const bool scaled = inv_.pvpporescala && !inv_.procompuesto && !part() && !withoutPrice() && !comesBackAsSold(det_);
+    const bool stored = !adding() && quantity == before_.det.cantidad;
+    if (!scaled) return true;
+    if (!stored && !scaleLevel(inv_, quantity)) return refused(*quantity_, "Cantidad no posee escala de precio.");
+    if (priced_ == quantity) return true;
+    if (stored) {
+        det_.precosuni = before_.det.precosuni;
+        det_.precio = before_.det.precio;
+    } else {
+        scaleLine(det_, inv_);
+        applyTariffPrice();
+    }
     priceBefore_ = det_.precosuni;
+    priced_ = quantity;
     return true;
 }
 
@@ -236,24 +256,26 @@ bool LineForm::ensurePriceFloors() {
 }
 
 /**
- * Works out the line with the discount that was typed. Only its rounded percentage is stored, so while nothing else
- * changes, the amount of a stored line is kept to the cent.
+ * Works out the line with the discount that was typed. One that the stored line was granted stays while the quantity does,
+ * whoever opens it. Only its rounded percentage is stored, so while the price stays, too, its amount is kept to the cent.
  */
 qv::Verdict LineForm::applyDiscount() {
     if (comesBackAsSold(det_)) {
         totalAsSold(det_);
         return {};
     }
-    if (onlyQuantity()) {
-        if (draft_.precio && !dct->actdesctopar) det_.pordes = 0;
-        totalLine(det_);
-        return {};
-    }
     const DetMovML& was = before_.det;
-    qv::Verdict verdict = discountLine(det_, discountOpen() ? discount_.str() : "0", draft_.pro.pormaxdespar);
-    const bool same =
-        discount_ == discountText(was) && det_.cantidad == was.cantidad && det_.precosuni == was.precosuni;
-    if (verdict.ok() && discountOpen() && same) {
+    const bool granted = det_.cantidad == was.cantidad && discount_ == discountText(was) && !withoutPrice() && !part();
+    qv::Verdict verdict;
+    if (onlyQuantity()) {
+        det_.pordes = granted || !draft_.precio || dct->actdesctopar ? Number(was.pordes) : Number();
+        totalLine(det_);
+    } else {
+        const Number allowed = draft_.pro.pormaxdespar;
+        verdict = discountLine(det_, granted || discountOpen() ? discount_.str() : "0",
+                               granted ? std::max(allowed, Number(was.pordes)) : allowed);
+    }
+    if (verdict.ok() && granted && det_.precosuni == was.precosuni) {
         det_.total += det_.montodescuento - was.montodescuento;
         det_.montodescuento = was.montodescuento;
     }

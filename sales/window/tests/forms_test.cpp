@@ -253,6 +253,53 @@ TEST_P(Forms, AnAmountDiscountStaysToTheCentWhileItsLineDoes) {
     EXPECT_EQ(changed("\n0\n"), "10000.00");
 }
 
+TEST_P(Forms, AnAgreedPriceAndAGrantedDiscountStayWhileTheQuantityDoes) {
+    goods("P1", 20, 50, [](InventML& inv) {
+        inv.pvpporescala = true;
+        inv.descala1 = 1, inv.hescala1 = 9, inv.descala2 = 10, inv.hescala2 = 49;  // for 18 each
+    });
+    dct->ventamenospvp = dct->cambiarprecio = true;
+    Line agreed = typed(draft, "P1", 5);
+    agreed.det.precosuni = 17, agreed.det.pordes = 10, agreed.det.montodescuento = 8.52, agreed.det.total = 76.48;
+    const auto usual = [&] { MovimientoINFO_Frm(Request::Change, draft, agreed, habits); };
+    const auto touch = [&] { MovimientoINFO_POS_Frm(Request::Change, draft, agreed, habits); };
+    const auto quantity = [&] { MovimientoINFO_POS_Frm_PRECIO(draft, agreed, habits); };
+    const struct {
+        Hook<void()> form;
+        const char *keys, *amounts;
+    } cases[] = {{usual, "\n", "17.00 76.48"},    {touch, "\n", "17.00 76.48"},    {quantity, "\n", "17.00 76.48"},
+                 {usual, "12\n", "18.00 216.00"}, {touch, "12\n", "18.00 216.00"}, {quantity, "12\n", "18.00 216.00"},
+                 {usual, "6\n", "20.00 120.00"}};
+    for (const auto& c : cases) {
+        draft.put(agreed);
+        play([&] { c.form(); }, [&](User& u) { u.type(c.keys); });
+        const DetMovML& det = draft.lines().at(0).det;
+        EXPECT_EQ(det.precosuni.text() + " " + det.total.text(), c.amounts) << &c - cases;
+    }
+
+    dct->allpvp = true;
+    draft.put(agreed);
+    play(usual, [](User& u) {
+        u.type("12\n");
+        EXPECT_EQ(u.value("Precio:"), "18.00");
+        u.click("Cantidad:");
+        u.type("5\n");
+        EXPECT_EQ(u.value("Precio:") + " " + u.value("Total:"), "17.00 76.48") << "a mistyped quantity was put right";
+        u.type("16\n");
+    });
+    EXPECT_EQ(draft.lines().at(0).det.total.text(), "72.00") << "10 % of the price that was typed";
+
+    const Line chosen = enter([](User& u) {
+        u.type("P1\n12");
+        u.press(key::F5);
+        u.press(key::Up), u.press(key::Enter);
+        u.type("\n");
+        u.click("Cantidad:");
+        u.type("\n\n");
+    });
+    EXPECT_EQ(std::to_string(chosen.det.precio) + " " + chosen.det.total.text(), "3 192.00");
+}
+
 TEST_P(Forms, ACopiedLineThatIsChangedKeepsToTheRulesOfItsDocument) {
     goods("P1", 100, 50, [](InventML& inv) { inv.imppor2 = 10; });
     const auto changed = [&](Draft& document) {
