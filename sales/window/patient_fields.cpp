@@ -84,7 +84,7 @@ void PatientFields::beginGroup(const char* title, int share) {
 
 /**
  * What was typed reaches the station's note at once, so that a program that dies does not lose it. Enter and the arrows
- * pass by the buttons, which Tab reaches. No key leads back into the payer's field, which would begin a new document.
+ * pass by the buttons, which Tab reaches. Going back leads to where the user was in the sale before.
  */
 void PatientFields::leave(std::size_t place) {
     if (entries_[place] == historyField_ && !ensurePatient()) return w_.focus(*historyField_);

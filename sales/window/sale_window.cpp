@@ -66,7 +66,6 @@ bool SaleWindow::begin() {
         proposeCustomer(begun.proposed);
     else
         greet(begun.greeting);
-    stage_ = Stage::untouched;
     return true;
 }
 
@@ -97,10 +96,8 @@ void SaleWindow::startAgain() {
 bool SaleWindow::mayLeave() {
     const bool byKey = at_ == customer && (w_.key() == key::Esc || w_.key() == key::Up);
     if (std::exchange(unasked_, false) || sale_.confirmLeave(byKey)) return discardOnLeaving(draft_);
-    if (byKey && !cpd_.codigo.empty())
-        startNextSale();
-    else
-        backToWork();
+    if (byKey) cpd_.codigo = taken_;  // Esc gives up a code that was typed and not entered
+    backToWork();
     return false;
 }
 
@@ -153,7 +150,7 @@ void SaleWindow::addCustomer(CustomerSource source, bool whole) {
 
 void SaleWindow::take(CustomerSource source) {
     if (rows_.empty()) sale_.followDay();
-    stage_ = std::clamp(stage_, Stage::header, Stage::headerComplete);
+    stage_ = std::min(stage_, Stage::headerComplete);
     greet(takeCustomer(draft_, source, user_));
 }
 

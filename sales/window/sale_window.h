@@ -36,7 +36,6 @@ class SaleWindow final : SaleView {
 
     /** How far the document has come. */
     enum class Stage : std::uint8_t {
-        untouched,       // it has just begun
         header,          // its header is being filled in
         headerComplete,  // customer, seller and warehouse have passed their checks
         lines,           // the first line was offered
@@ -64,6 +63,7 @@ class SaleWindow final : SaleView {
     bool isBlank(Stop which) const;
     bool forwards() const;
     void arrive(Stop which);
+    void backToCustomer();
     void requireCustomerFirst(Stop which);
     bool isProductsBarcode(const std::string& scan) const;
     void scannedEarly(const std::string& text);

@@ -75,11 +75,11 @@ void SaleWindow::showLines(int row) {
 
 // Totals
 
-/** Esc on the list goes on to the totals, or without lines back to where a document begins. */
+/** Esc on the list goes on to the totals. Without lines it gives up the document. */
 void SaleWindow::escape(bool other) {
     if (!rows_.empty()) return total(other);
     if (user_.customer)
-        goTo(customer);
+        startAgain();
     else
         closeUnasked();
 }

@@ -61,13 +61,17 @@ bool SaleWindow::isBlank(Stop which) const { return qv::clip(fields_[which]->var
 
 bool SaleWindow::forwards() const { return w_.key() == key::Enter || w_.key() == key::Tab || w_.key() == key::Down; }
 
-/** The first field that the user may change begins a new document; the later ones want a customer. */
+/**
+ * Once there are lines, the first field that the user may change begins a new document. Before that it keeps what was chosen.
+ * The later fields want a customer.
+ */
 void SaleWindow::arrive(Stop which) {
     at_ = which;
     picked_ = false;
     if (which > seller && cpd_.codigo.empty() && user_.customer) return requireCustomerFirst(which);
     if (which == lines) return enterList();
-    if (stage_ != Stage::untouched && (which == customer || (which == seller && !user_.customer))) return startAgain();
+    if (!rows_.empty() && (which == customer || (which == seller && !user_.customer))) return startAgain();
+    if (which == customer) backToCustomer();
     if (which < seller) return;
     stage_ = std::min(stage_, Stage::headerComplete);
     if (!ensureCustomer()) return;
@@ -75,6 +79,12 @@ void SaleWindow::arrive(Stop which) {
     if (!sellerSkipped) return;
     if (which == warehouse) message("No ha indicado el código del vendedor.");
     goTo(seller);
+}
+
+/** The data that were typed for a "?" customer show again, so that they can be corrected. */
+void SaleWindow::backToCustomer() {
+    stage_ = std::min(stage_, Stage::header);
+    asksData_ = !taken_.empty() && isOccasional(draft_.pro) && cpd_.nombre != draft_.pro.nombre;
 }
 
 /** Handles a click on a later field while the document has no customer yet. */
@@ -168,8 +178,7 @@ void SaleWindow::backToWork() {
         stage_ = std::max(stage_, Stage::lines);
         at_ = lines;
     }
-    const bool wouldStartAgain = at_ == customer && stage_ != Stage::untouched;
-    if (isOpen(at_) && !wouldStartAgain)
+    if (isOpen(at_))
         goTo(at_);
     else
         goOn(at_);

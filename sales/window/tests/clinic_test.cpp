@@ -247,7 +247,7 @@ TEST_P(Clinic, NeitherACorrectedPayerNorARefusalLosesWhatWasTyped) {
         u.type("C1\n"), u.press(key::Up);
         u.press(key::Alt + 'H'), u.type("H1\n");
         u.press(key::Alt + 'P');
-        EXPECT_EQ(u.value("Pagador:") + "/" + u.value("Historia:"), "/H1");
+        EXPECT_EQ(u.value("Pagador:") + "/" + u.value("Historia:"), "C1/H1");
         u.type("C1\n"), u.press(key::Up);
         u.click("Plantilla"), u.press(key::Space), u.press(key::Down), u.press(key::Space);
         u.press(key::Esc), u.answer("Sí"), u.answer("Aceptar");

@@ -100,6 +100,72 @@ TEST_P(Documents, EachKeyOfTheHeaderLandsOnItsField) {
     });
 }
 
+TEST_P(Documents, AHeaderFieldThatIsOnlyPassedKeepsWhatWasChosen) {
+    everythingOpen();
+    customer("C2");
+    customer("C9", [](ProCliML& pro) { pro.nombre = "?Contado"; });
+    Vendedores ven;
+    ven.codven = "V2", ven.nombre = "Marta";
+    add(std::move(ven));
+    dct->valcliente = "C1";
+    const auto header = [](User& u) {
+        return u.value("Cliente:") + " " + u.value("Vendedor:") + " " + u.value("Precio:");
+    };
+    const auto passEach = [&](User& u) {
+        const std::string chosen = header(u);
+        for (const char* field : {"Cliente:", "Vendedor:", "Cliente:", "Almacén:", "Cliente:"}) {
+            u.click(field);
+            EXPECT_EQ(u.message() + header(u), chosen) << field;
+        }
+        u.type("X");
+        u.press(key::Up);
+        told(u, "¿Desea salir totalmente del módulo de facturación?", "No");
+        u.press(key::Enter);
+        EXPECT_EQ(u.focus() + header(u), "Vendedor:" + chosen);
+        u.press(key::Up);
+        u.press(key::F2), u.press(key::Esc);
+        EXPECT_EQ(u.focus() + header(u), "Cliente:" + chosen);
+        u.press(key::Enter);
+    };
+    sell([&](User& u) {
+        u.type("C2\nV2");
+        u.press(key::Down);
+        u.click("Mayor");
+        passEach(u);
+        u.type("\n01\n");
+        EXPECT_EQ(u.title(), "Agregando detalle");
+        u.press(key::Up);
+        passEach(u);
+        u.type("\n\nP1\n\n");
+        EXPECT_EQ(u.value("Documento:"), "104.40") << "at the price that was chosen";
+        pay(u);
+        u.type("C9\nPedo\nCalle 2\n\n\n");
+        u.click("Cliente:");
+        u.type("\nPedro\n\n\n\n");
+        EXPECT_EQ(u.focus(), "Vendedor:") << "a name is corrected, and the rest stays";
+        u.type("\n01\nP1\n\n\n");
+        pay(u);
+        leave(u);
+    });
+    CpdocuML cpd;
+    cpd.tipreg = 1, cpd.codigo = "C2", cpd.tiptran = "FAC";
+    EXPECT_EQ(rowsOf(cpd, CpdocuML::keycpd03, 3).at(0).codven, "V2");
+    cpd.codigo = "C9";
+    const CpdocuML typed = rowsOf(cpd, CpdocuML::keycpd03, 3).at(0);
+    EXPECT_EQ(typed.nombre + " " + typed.direccion, "Pedro Calle 2");
+
+    dct->actcliente = false;
+    sell([&](User& u) {
+        u.type("V2");
+        u.press(key::Down);
+        u.click("Mayor");
+        const std::string chosen = header(u);
+        u.click("Vendedor:");
+        EXPECT_EQ(header(u), chosen) << "the first field where the customer is fixed";
+        leave(u);
+    });
+}
+
 TEST_P(Documents, WhatTheHeaderLacksIsAskedForOrRefused) {
     everythingOpen();
     dct->indicarvendedor = true;
