@@ -164,6 +164,23 @@ TEST_P(StockWindows, NoWayOutLosesLinesUnasked) {
     EXPECT_TRUE(all<DetMovML>().empty() && all<VentasAbiertas>().empty());
 }
 
+TEST_P(StockWindows, GoingBackToTheKindKeepsTheHeader) {
+    play(Cargos_Brw, [](User& u) {
+        const auto header = [&] { return u.value("Tipo Movimiento:") + u.value("Almacén:") + u.value("Autorizado:"); };
+        u.click("Descargo");
+        u.type("\n2\n\nRosa\n\n\n");
+        ASSERT_EQ(u.title(), "Detalle");
+        u.press(key::Up);
+        u.click("Almacén:");
+        u.press(key::Up);
+        EXPECT_EQ(u.focus() + header(), "Tipo Movimiento:Descargo02Rosa");
+        u.type("\n\n\n\n\n\n");
+        EXPECT_EQ(u.title(), "Detalle") << "the first line is offered again";
+        u.press(key::Up);
+        u.press(key::Alt + 'S');
+    });
+}
+
 TEST_P(StockWindows, AWrongKeyNeitherLosesSerialsNorChargesACodeAsQuantity) {
     play(Cargos_Brw, [](User& u) {
         u.type("\n1\n\nRosa\n\n\n\nTor\n");

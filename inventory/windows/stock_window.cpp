@@ -81,8 +81,10 @@ bool StockWindow::confirmDiscard() {
 
 /** The lines depend on the kind and on the first warehouse, so coming back to one of these gives them up. */
 void StockWindow::startOverAt(Control& field) {
-    const bool atWarehouse = &field == first_.field;
-    if (atWarehouse && rows_.empty()) return;
+    if (rows_.empty()) {
+        listEntered_ = false;  // the list offers a first line again
+        return;
+    }
     if (!confirmDiscard()) return w_.focus(*list_);
     try {
         document_.discard();
@@ -90,11 +92,7 @@ void StockWindow::startOverAt(Control& field) {
         showError(error);
         return w_.focus(*list_);
     }
-    if (!atWarehouse) {
-        const auto scans = rows_.empty() ? habits_.scans : std::deque<std::string>();
-        if (begin()) habits_.scans = scans;
-        return;
-    }
+    if (&field != first_.field) return void(begin());
     document_.begin(chosenKind());
     listEntered_ = false;
     showLines(-1);
