@@ -850,6 +850,7 @@ TEST_P(Cashier, AnotherCustomersOldPriceIsSoldAtNoTill) {
                     u.click("Grabar");
                 }
                 EXPECT_TRUE(has(u.message(), "Renglones con el precio de hoy: 1"));
+                EXPECT_EQ(has(u.message(), "|Si vuelve al cliente anterior, borre esos renglones"), followsCustomer);
                 u.answer("Aceptar");
                 if (followsCustomer) u.click("Salir");
                 EXPECT_EQ(u.value("Total:"), "11.60");

@@ -143,7 +143,8 @@ std::string limitCopiedTerms(Draft& draft) {
     if (changed.empty()) return {};
     draft.put(std::move(changed));
     const std::string discounts = tellLimited(draft, leftOut, most), prices = tellDearer(dearer);
-    return discounts + (discounts.empty() || prices.empty() ? "" : "|") + prices;
+    return discounts + (discounts.empty() || prices.empty() ? "" : "|") + prices +
+           "|Si vuelve al cliente anterior, borre esos renglones y copie el documento de nuevo.";
 }
 
 }  // namespace shop::sales
