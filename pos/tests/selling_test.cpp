@@ -454,6 +454,49 @@ TEST_P(Cashier, LoadingRefusesInItsOrderAndOnlyWhereTheTillTests) {
               std::string("Advertencia: ") + noStock);
 }
 
+TEST_P(Cashier, NoTillSellsAProductWithoutPriceWithoutAWord) {
+    const std::string code = "7591000000031";
+    const auto warning = "Advertencia : Este producto no posee precio.";
+    for (const auto& [each, name] : {std::pair(code.c_str(), "Gratis"), {"VARIOS", "?Varios"}}) {
+        InventML inv = product(each, 0, 50);
+        inv.descrip1 = name;
+        add(std::move(inv));
+    }
+    button(3, code, "Gratis");
+    button(4, "VARIOS", "Varios");
+    for (const TillKind& till : tillKinds())
+        at(till.variant, [&](User& u) {
+            SCOPED_TRACE(till.name);
+            for (const char* tile : {"Gratis", "Varios"}) {
+                u.click(tile);
+                if (till.quickEntry)
+                    EXPECT_TRUE(has(u.message(), "no se puede cargar el producto"));
+                else
+                    EXPECT_EQ(u.message(), warning);
+                u.answer("Aceptar");
+            }
+            const std::int64_t before = till.quickEntry ? 0 : 2;
+            EXPECT_EQ(u.rows(), before);
+            u.press(key::Insert);
+            scan(u, code);
+            scan(u, coffee);  // waits for the answer
+            told(u, warning);
+            u.type("VARIOS\n");
+            EXPECT_EQ(u.focus(), "Descripción:") << "its name and price are typed";
+            u.type("Cinta\n2\n3\n\n");
+            u.press(key::Up);
+            EXPECT_EQ(u.rows(), before + 3);
+            EXPECT_EQ(u.value("Total:"), "18.56");
+        });
+    at(
+        SaleVariant::posCompact,
+        [](User& u) {
+            u.click("Gratis");
+            EXPECT_EQ(u.message(), "") << "a delivery note needs no price";
+        },
+        SaleKind::deliveryNote);
+}
+
 TEST_P(Cashier, OnlyADirectLoadLeavesComponentsUntaxedAndHasItsOwnFreeLevel) {
     addPhoneAndKit();
     Draft draft(SaleKind::invoice, SaleRules::now(SaleVariant::earlierPos));

@@ -34,6 +34,14 @@ qv::Verdict checkLoad(const Draft& draft, const DetMovML& det, const InventML& i
     return {};
 }
 
+/** What is told of a line that is sold all the same. A delivery note needs no price. */
+std::string warningOf(const Draft& draft, const DetMovML& det, const InventML& inv, const LoadRules& rules,
+                      const SellerLimits& limits) {
+    if (!det.precosuni && draft.kind != SaleKind::deliveryNote) return withoutPriceWarning;
+    const bool isShort = rules.tested && limits.toldOfShortage && lacksStock(draft, det, inv);
+    return isShort ? "Advertencia: Existencia del producto menor a la cantidad." : "";
+}
+
 LineState stateOf(const Draft& draft, const InventML& inv) {
     if (inv.procompuesto) return kit;
     const SaleKindTraits::Stock stock = kindOf(draft.kind).stock;
@@ -72,8 +80,7 @@ Loaded loadProduct(Draft& draft, const InventML& inv, const qv::Number& quantity
     det.nombre = draft.sellerName();
     det.tipodet = stateOf(draft, inv);
     if (inv.procompuesto) draft.buildParts(line, quantity, rules.taxedParts, level);
-    const bool warns = rules.tested && limits.toldOfShortage && lacksStock(draft, det, inv);
-    return {{}, warns ? "Advertencia: Existencia del producto menor a la cantidad." : "", std::move(line)};
+    return {{}, warningOf(draft, det, inv, rules, limits), std::move(line)};
 }
 
 Money priceOfOne(const Draft& draft, const InventML& inv, const LoadRules& rules) {

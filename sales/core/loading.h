@@ -19,6 +19,9 @@ struct LoadRules {
     int levelOf(const Draft& draft) const;
 };
 
+/** What is told of a product that is sold for 0.00. */
+inline constexpr const char* withoutPriceWarning = "Advertencia : Este producto no posee precio.";
+
 struct [[nodiscard]] Loaded {
     qv::Verdict verdict;  // refused: there is no line
     std::string warning;  // to tell, although the line is sold

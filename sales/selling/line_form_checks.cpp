@@ -13,6 +13,7 @@
 #include "runtime/store/records.h"
 #include "sales/core/copy.h"
 #include "sales/core/line_checks.h"
+#include "sales/core/loading.h"
 #include "sales/selling/line_dialogs.h"
 #include "sales/selling/line_form.h"
 
@@ -156,10 +157,9 @@ bool LineForm::ensureQuantity() {
 
 /** Validates a kit's components, or any other product's stock and serials. */
 bool LineForm::ensureGoods() {
-    if (inv_.procompuesto && !part()) return onlyQuantity() || ensureComponents();
     const bool priceless = draft_.kind == SaleKind::deliveryNote || (part() && draft_.kind == SaleKind::order);
-    if (!det_.precosuni && !isOpenProduct(inv_) && !priceless && quantityOpen())
-        message("Advertencia : Este producto no posee precio.");
+    if (!det_.precosuni && !isOpenProduct(inv_) && !priceless && quantityOpen()) message(withoutPriceWarning);
+    if (inv_.procompuesto && !part()) return onlyQuantity() || ensureComponents();
     return ensureStock(false) && ensureSerials();
 }
 

@@ -1,5 +1,6 @@
 // The line forms of the tills: laid out for fingers, and low enough to stand above the keyboard on a small screen.
 #include "data/company/session.h"
+#include "data/products/stock.h"
 #include "runtime/windows/field_rules.h"
 #include "runtime/windows/home.h"
 #include "runtime/windows/touch.h"
@@ -86,9 +87,13 @@ void LineForm::layOutQuantityForm() {
     payingKeypad(w_).size(300);
 }
 
-/** Whether a product is stored without another key press. A scale's label without a quantity needs one to be typed. */
+/**
+ * Whether a product is stored without another key press. A scale's label without a quantity needs one to be typed, and so does
+ * the price of an open product that has none.
+ */
 bool LineForm::addsAtOnce(const TypedProduct& found) const {
-    return kind_.automatic && dct->canautomat && foundBy_ == FoundBy::code && found.quantity != 0;
+    if (!kind_.automatic || !dct->canautomat || foundBy_ != FoundBy::code || !found.quantity) return false;
+    return !isOpenProduct(found.inv) || priceOfOne(draft_, found.inv, LoadRules()) != 0;
 }
 
 /** False: the line could not be stored, and the form goes on with its product. */
@@ -98,6 +103,10 @@ bool LineForm::addAtOnce(const TypedProduct& found) {
     line_ = std::move(loaded.line);
     showLine();
     stored_ = true;
+    if (!loaded.warning.empty()) {
+        beep();  // whoever scans does not look at the screen
+        message(loaded.warning);
+    }
     leave(LineEnd::stored);
     return true;
 }
