@@ -5,6 +5,7 @@
 #include "data/documents/documents.h"
 #include "data/users/permissions.h"
 #include "reports/reports.h"
+#include "runtime/windows/field_rules.h"
 #include "runtime/windows/window.h"
 #include "sales/core/customer.h"
 
@@ -68,6 +69,7 @@ std::optional<ChosenImport> chooseImport(Source source, const Draft& draft) {
     const DocumentImport& import = importOf(source);
     ChosenImport chosen;
     if (!import.offeredFor(draft.kind)) return std::nullopt;
+    const UnknownCode noneTyped;
     if (!import.pick(chosen.document) || !passes(checkNotCopied(draft, chosen.document, source))) return std::nullopt;
     const std::string number = chosen.document.numref, whose = nameOfAnother(draft, chosen.document);
     if (!ask("Desea Ud. copiar " + std::string(import.what) + " nro. " + number + whose, import.yes))

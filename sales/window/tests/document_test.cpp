@@ -420,6 +420,28 @@ TEST_P(Documents, CopyingKeepsToRightsLimitAndTheSourcesCustomer) {
     });
 }
 
+TEST_P(Documents, OnlyADocumentThatWasTypedIsCopied) {
+    for (int i = 0; i < 2; ++i) saved(SaleKind::quote, "C1");
+    dct->facpre = false;
+    sell([](User& u) {
+        const auto choose = [&](const std::string& typed) {
+            u.press(key::F3);
+            u.type(typed + "\n");
+        };
+        const std::string first = "Desea Ud. copiar la cotización nro. 000001";
+        choose("57");
+        EXPECT_EQ(u.title(), "Cotizaciones por facturar");
+        u.press(key::Home);
+        u.press(key::Enter);
+        told(u, first, "No");
+        choose("2");
+        told(u, "Desea Ud. copiar la cotización nro. 000002", "No");
+        choose("");
+        told(u, first, "No");
+        leave(u);
+    });
+}
+
 TEST_P(Documents, LinesAreFoundAndTheLastOneStaysInSight) {
     for (int i = 10; i < 40; ++i) add(product("A" + std::to_string(i), i, 9));
     dct->facinfo = false, dct->verpreciosconiva = true;
