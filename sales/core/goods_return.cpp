@@ -17,6 +17,7 @@
 #include "sales/core/copy.h"
 #include "sales/core/customer.h"
 #include "sales/core/patient.h"
+#include "sales/core/payment.h"
 #include "sales/core/serials_out.h"
 #include "sales/core/settlement_rows.h"
 
@@ -527,6 +528,27 @@ qv::Verdict GoodsReturn::checkRefund() const {
         return "Solo se puede reembolsar hasta " + shown(refund_.payable) + "." + (refund_.billsOwed ? bills : "");
     }
     return refund_.paidOut < refund_.payable ? checkNoAdvance(draft_.pro, refund_.payable) : qv::Verdict();
+}
+
+std::optional<Money> refundUnlikeCopy(const CpdocuML& invoice, const SaleRules& rules) {
+    constexpr Number rounding(5, 2);
+    Draft draft(SaleKind::returned, rules);  // it is never saved
+    GoodsReturn back(draft);
+    if (back.open(invoice).refused()) return std::nullopt;
+    back.returnEverything();
+    back.proposeRefund();
+    const GoodsReturn::Refund refund = back.refund();
+    Money copied, vat;  // as the goods were sold
+    for (const ReturnLine& line : back.lines()) {
+        DetMovML det = line.sold;
+        det.total = det.total * line.pending / det.cantidad;
+        taxLine(det);
+        copied += det.total + det.montoimp + det.montoimp2 + det.montoimp3;
+        vat += det.montoimp;
+    }
+    copied -= vat * Payment(draft).vatWithheld.rate / 100;  // the totals propose that he withholds it
+    if (refund.lowered <= rounding && qv::abs(refund.payable - copied) <= rounding) return std::nullopt;
+    return refund.payable;
 }
 
 }  // namespace shop::sales

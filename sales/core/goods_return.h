@@ -122,6 +122,12 @@ class GoodsReturn {
     Refund refund_;
 };
 
+/**
+ * What the customer paid for all that he still has of his invoice. Nothing, if a return that only copies the invoice pays him
+ * the same, but for cents of rounding, and leaves no balance open. `rules` are those of that return.
+ */
+std::optional<Money> refundUnlikeCopy(const CpdocuML& invoice, const SaleRules& rules);
+
 /** What of a source's line can still come back with a return of this kind. */
 qv::Number pendingReturn(const DetMovML& sold, const SaleKindTraits& kind);
 

@@ -5,9 +5,11 @@
 #include "data/documents/documents.h"
 #include "data/users/permissions.h"
 #include "reports/reports.h"
+#include "runtime/values/picture.h"
 #include "runtime/windows/field_rules.h"
 #include "runtime/windows/window.h"
 #include "sales/core/customer.h"
+#include "sales/core/goods_return.h"
 
 using namespace ui;
 
@@ -53,6 +55,16 @@ std::string nameOfAnother(const Draft& draft, const CpdocuML& source) {
     return "|de " + source.nombre;
 }
 
+/** Goods that come back by a copy of their invoice are paid as they were sold. Tells it where the customer gave less or more. */
+std::string tellOtherRefund(const Draft& draft, const CpdocuML& source, Source kind) {
+    if (kind != Source::invoice || draft.kind != SaleKind::returned) return {};
+    const std::optional<Money> paid = refundUnlikeCopy(source, draft.rules);
+    if (!paid) return {};
+    return "El cliente pagó " + qv::show(qv::Number(*paid), "n-23.2") +
+           " por lo que aún tiene de esta factura.|La copia no lo toma en cuenta; «Devolución ventas» le reembolsa ese "
+           "monto.|";
+}
+
 }  // namespace
 
 bool DocumentImport::offeredFor(SaleKind kind) const {
@@ -72,7 +84,8 @@ std::optional<ChosenImport> chooseImport(Source source, const Draft& draft) {
     const UnknownCode noneTyped;
     if (!import.pick(chosen.document) || !passes(checkNotCopied(draft, chosen.document, source))) return std::nullopt;
     const std::string number = chosen.document.numref, whose = nameOfAnother(draft, chosen.document);
-    if (!ask("Desea Ud. copiar " + std::string(import.what) + " nro. " + number + whose, import.yes))
+    const std::string refund = tellOtherRefund(draft, chosen.document, source);
+    if (!ask(refund + "Desea Ud. copiar " + std::string(import.what) + " nro. " + number + whose, import.yes))
         return std::nullopt;
     chosen.todaysPrices = askTodaysPrices(import, draft, chosen.document);
     return chosen;

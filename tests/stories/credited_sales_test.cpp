@@ -12,6 +12,7 @@
 #include "reports/books/sales_book.h"
 #include "sales/core/goods_return.h"
 #include "sales/core/vat.h"
+#include "sales/selling/document_imports.h"
 
 using qv::Number;
 
@@ -259,6 +260,79 @@ TEST_P(CreditedSales, BillsOfGoodsThatCameBackArePaidWithTheAdvance) {
     receipt.deductions.advance = 116;
     saved(trySaving(receipt));
     expectAccount("0.00");
+}
+
+/** A copy of the invoice is worth what the goods were sold for, whatever the customer has given for them. */
+TEST_P(CreditedSales, WhoCopiesAnInvoiceIntoAReturnIsToldWhatWasPaid) {
+    using Invoice = const std::string&;
+    dct->facfac = false;  // he may copy them
+    SaveAttempt attempts[2];
+    const auto pay = [](Invoice invoice, const char* money, const Deductions& less = {}) {
+        Receipt receipt = inCash({marked(invoice, Number::of(money) + less.sum())});
+        receipt.deductions = less;
+        receipt.split.montoefe = receipt.net();
+        saved(trySaving(receipt));
+    };
+    const auto payEarly = [&](Invoice invoice, const char* discount, const char* money) {
+        Deductions less;
+        less.further[0].amount = Number::of(discount), less.further[0].inBook = true;
+        pay(invoice, money, less);
+    };
+    Deductions incomeTax;
+    incomeTax.incomeTax = 2, incomeTax.incomeTaxBase = 100, incomeTax.incomeTaxRate = 2;
+    incomeTax.incomeTaxConcept = "SERV";
+    const struct {
+        const char* paid;
+        bool told, withholdsVat;
+        std::function<void(Invoice)> settle;
+    } cases[] = {
+        {"58.00", true, false,
+         [&](Invoice invoice) {
+             CreditNote note;
+             note.customer = customer();
+             note.terms = terms();
+             note.documents = {marked(invoice, 58)};
+             note.proposeVat();
+             saved(saveCreditNote(note, attempts[0]));
+             pay(invoice, "58");
+         }},
+        {"0.00", true, false, [](Invoice) {}},
+        {"30.00", true, false, [&](Invoice invoice) { pay(invoice, "30"); }},
+        {"56.00", true, false,
+         [&](Invoice invoice) {
+             const Financing plan{"Cuotas", today, 30, "V1", planOfBills(60, 2, today + 30, 30)};
+             saved(financeDocuments("C1", {marked(invoice, 60)}, plan, attempts[1]));
+             pay(invoice, "56");
+         }},
+        {"110.20", true, false, [&](Invoice invoice) { payEarly(invoice, "5.80", "110.20"); }},
+        {"115.94", true, false, [&](Invoice invoice) { payEarly(invoice, "0.06", "115.94"); }},
+        {"115.95", false, false, [&](Invoice invoice) { payEarly(invoice, "0.05", "115.95"); }},
+        {"116.00", false, false, [&](Invoice invoice) { pay(invoice, "116"); }},
+        {"104.00", false, true, [&](Invoice invoice) { pay(invoice, "104"); }},
+        {"102.00", true, true, [&](Invoice invoice) { pay(invoice, "102", incomeTax); }},
+    };
+    for (const auto& one : cases) {
+        if (one.withholdsVat) changeCustomer([](ProCliML& pro) { pro.conespecial = true, pro.porretimp = 75; });
+        const CpdocuML sold = document(invoice(1));
+        one.settle(sold.control.str());
+        std::string question = "Desea Ud. copiar la factura nro. " + sold.numref;
+        if (one.told)
+            question = "El cliente pagó " + std::string(one.paid) +
+                       " por lo que aún tiene de esta factura.|La copia no lo toma en cuenta; «Devolución ventas» le "
+                       "reembolsa ese monto.|" +
+                       question;
+        Draft copy(SaleKind::returned, rules());
+        welcome(copy);
+        ui::play([&] { EXPECT_FALSE(chooseImport(Source::invoice, copy)); },
+                 [&](ui::User& u) {
+                     u.type(sold.numref + "\n");
+                     EXPECT_EQ(u.message(), question);
+                     u.press(ui::key::Enter);  // the default is "No"
+                 });
+        given_ = 0;
+        takeBack(sold, true);
+        EXPECT_EQ(Money(-given_).text(), one.paid);
+    }
 }
 
 }  // namespace shop::receivables
