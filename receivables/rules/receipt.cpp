@@ -274,8 +274,8 @@ Withholdable withholdableOf(const CpdocuML& document, const Number& paid, const 
     constexpr int enteredByHand = 1;  // CPD:TIPODOC
     const AmountParts& parts = left.of(document);
     const Number share = parts.base() * paid / (parts.total() - parts.withheld);
-    const Money base = std::min(share, Number(left.baseToWithhold(document)));
-    return {base, std::max<Number>(base, paid), parts.vat(), left.vatToWithhold(document),
+    const Number open = left.baseToWithhold(document);
+    return {std::min(share, open), std::max(open, paid), parts.vat(), left.vatToWithhold(document),
             document.tipodoc != enteredByHand || AmountParts::of(document).vat() != 0};
 }
 

@@ -150,6 +150,25 @@ TEST_P(Clerk, APartPaymentWithholdsFromItsShareOfTheBase) {
     expectAccount("580.00");
 }
 
+TEST_P(Clerk, ThePaperAboutTheIncomeTaxMayComeAfterTheMoney) {
+    changeCustomer([](ProCliML& pro) { pro.calcimpuesto = true, pro.porret = 2; });
+    saved(trySaving(inCash({marked(invoice(8), 816)})));
+    dct->actnccxc = false;
+    inAccount([](User& u) {
+        u.press(key::Alt + 'P');
+        u.type("\n\n\n");
+        u.press(key::Esc);
+        EXPECT_EQ(u.value("Total:"), "112.00");
+        goTo(u, "Base imponible:");
+        u.type("800.01\n");
+        told(u, "El monto base no puede ser mayor a 800.00.");
+        u.type("800\n\nSERV\n96\n");
+        EXPECT_EQ(u.value("Retención ISLR:") + " " + u.value("Neto a cobrar:"), "16.00 0.00");
+        describeAndAccept(u);
+    });
+    expectAccount("0.00");
+}
+
 TEST_P(Clerk, WhatIsProposedForTheIncomeTaxIsAcceptedAfterADiscount) {
     changeCustomer([](ProCliML& pro) { pro.conespecial = true, pro.porretimp = 75; });
     invoice(2);

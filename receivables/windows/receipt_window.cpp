@@ -7,6 +7,7 @@
 #include "data/tables/conceptosret.h"
 #include "receivables/windows/procedures.h"
 #include "receivables/windows/shared_fields.h"
+#include "runtime/values/picture.h"
 #include "sales/totals/split_fields.h"
 
 using namespace ui;
@@ -222,7 +223,8 @@ void ReceiptWindow::advanceTyped() {
 void ReceiptWindow::baseTyped() {
     if (less_.incomeTaxBase < 0) w_.refuse(*base_, negativeAmount);
     if (less_.incomeTaxBase > withholdable_.highestBase)
-        w_.refuse(*base_, "El monto base no puede ser mayor al monto pagado.");
+        w_.refuse(*base_,
+                  "El monto base no puede ser mayor a " + qv::show(Number(withholdable_.highestBase), "n-23.2") + ".");
     proposeIncomeTax();
 }
 
