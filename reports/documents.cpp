@@ -130,7 +130,11 @@ std::vector<std::pair<std::string, qv::Value>> taxesOfNote(const AmountParts& pa
     const AmountParts::Rate& first = parts.rates[parts.firstRate()];
     const qv::Number rate = first.base == parts.base() ? qv::Number(first.percent) : qv::Number();
     return {
-        {"BaseImpuesto", qv::Number(parts.base())}, {"TasaImpuesto", rate}, {"MontoImpuesto", qv::Number(parts.vat())}};
+        {"BaseImpuesto", qv::Number(parts.base())},
+        {"TasaImpuesto", rate},
+        {"MontoImpuesto", qv::Number(parts.vat())},
+        {"ImpuestoRetenido", qv::Number(parts.withheld)},
+    };
 }
 
 /** Payments and credits show the documents they settle, each with its part in CPD:MONTOPAG. */

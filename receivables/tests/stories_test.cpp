@@ -160,6 +160,7 @@ TEST_P(Stories, ACreditNoteTakesItsShareOfTheVatAndItsSeriesFromTheBox) {
     expectAccount("700.00");
     createTheOthers();
     EXPECT_TRUE(has(paperOf(part), "16 %  de 250.00"));
+    EXPECT_FALSE(has(paperOf(withheld), "Retenido por el cliente")) << "that is what it is about";
 }
 
 TEST_P(Stories, ANoteOverAllThatIsOwedTakesBackTheVatOfEachRate) {
@@ -180,6 +181,7 @@ TEST_P(Stories, ANoteOverAllThatIsOwedTakesBackTheVatOfEachRate) {
         {{{"A", "B", "E"}}, false, false, "199.85 23.98 0.00 0.00 77.70"},
         {{{"F"}, {"F"}}, false, false, "666.00 106.56 0.00 0.00 0.00"},
         {{{"A"}}, true, false, "99.90 15.98 0.00 11.99 0.00"},
+        {{{"A"}, {"A"}}, true, false, "199.80 31.96 0.00 23.98 0.00"},
         {{{"F"}}, false, true, "333.00 53.28 33.30 0.00 0.00"},
     };
     for (const auto& [invoices, withholds, secondTax, taxes] : cases) {
@@ -216,6 +218,8 @@ TEST_P(Stories, ANoteOverAllThatIsOwedTakesBackTheVatOfEachRate) {
                   taxes);
         const bool oneRate = sum.rates[sum.firstRate()].base == sum.base();
         EXPECT_TRUE(has(paperOf(first), (oneRate ? "%  de " : " de ") + sum.base().text()));
+        const std::string told = "Retenido por el cliente:\t" + sum.withheld.text();
+        EXPECT_EQ(static_cast<bool>(has(paperOf(first), told)), withholds) << paperOf(first);
         EXPECT_EQ(static_cast<bool>(has(paperOf(first), first.descrip2.str())), invoices.size() == 1)
             << "the concept names the only document, or none";
     }
