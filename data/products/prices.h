@@ -46,7 +46,7 @@ class Prices {
     void priceTyped(int scale);
     bool marginTyped(int scale);             // false: above the limit, so the entry keeps the focus
     qv::Verdict withTaxTyped(int scale);     // a refusal tells why the amount was corrected
-    void taxTyped();                         // the rate, or whether it is exempt
+    qv::Verdict taxTyped();                  // the rate, or whether it is exempt; refused as withTaxTyped
     void currentCostTyped(bool newProduct);  // of a new product the other costs follow
     void averageCostTyped(bool newProduct);
     void serviceCostTyped(bool newService);     // as an amount: the percent goes
@@ -67,8 +67,14 @@ class Prices {
     void clearWithCosts();
     void updateReference(int scale);
 
+    /** A price that was typed with its tax, and the price without it that this gave. */
+    struct TypedWithTax {
+        Money amount, price;
+    };
+
     InventML& inv_;
     const Rules& rules_;
+    TypedWithTax typed_[3];
 };
 
 /** The product's price number 1, 2 or 3. */

@@ -20,6 +20,17 @@ namespace {
 struct GoodsFormOn : GoodsOn {};
 ON_BOTH_DATABASES(GoodsFormOn);
 
+/** The station sells at 16 % and at 8 %. */
+struct StationRates {
+    StationRates() {
+        host::Ini station(file);
+        station.set("Sistemas", "IVAA", "16"), station.set("Sistemas", "IVAB", "8");
+        EXPECT_TRUE(station.save());
+    }
+    ~StationRates() { std::filesystem::remove(file); }
+    const std::filesystem::path file = host::programFolder() / "Quorvis.ini";
+};
+
 }  // namespace
 
 TEST_P(GoodsFormOn, FitsASmallScreen) {
@@ -249,6 +260,49 @@ TEST_P(GoodsFormOn, LeavesNoWayRoundARight) {
     EXPECT_EQ(read("K").costopro.text() + " " + read("K").precio1.text(), "10.00 99.00");
 }
 
+TEST_P(GoodsFormOn, KeepsThePriceThatWasTypedWithTax) {
+    const StationRates rates;
+    glo->imppor = 16;
+    InventML inv = goods("A", "Tornillo");
+    inv.imppor = 16;
+    qv::insert(inv);
+    const auto change = [&] { EXPECT_TRUE(Updateproductos(Request::Change, inv)); };
+    play(change, [](User& u) {
+        type(u, "Con ITBMS:", "25");
+        u.click("Mayor:");  // only passed
+        u.click("2) Existencias-Impuestos-Servidor");
+        u.click("Exento ?"), u.click("Aceptar");
+    });
+    EXPECT_EQ(read("A").precio1.text() + " " + read("A").imppor.text(), "25.00 0.00");
+    play(change, [](User& u) {
+        u.click("2) Existencias-Impuestos-Servidor");
+        for (int i = 0; i < 3; ++i) u.click("Exento ?");  // no longer exempt, then twice by mistake
+        u.click("Aceptar");
+    });
+    EXPECT_EQ(read("A").precio1.text() + " " + read("A").imppor.text(), "25.00 16.00");
+}
+
+TEST_P(GoodsFormOn, LeavesThePriceOfAKitWhoseComponentsAreOnlyLookedAt) {
+    InventML kit = goods("K", "Juego");
+    kit.procompuesto = true, kit.precio1 = 33;
+    qv::insert(kit);
+    for (const char* code : {"B", "A"}) {
+        add(goods(code, code));
+        ProPro rpp;
+        rpp.codpro = "K", rpp.codpropro = code, rpp.cantidad = 1;
+        qv::insert(rpp);
+    }
+    for (const auto& [quantity, price] : {std::pair("", "33.00"), {"2", "60.00"}}) {
+        play([&] { EXPECT_TRUE(Updateproductos(Request::Change, kit)); },
+             [&](User& u) {
+                 u.press(key::F6);
+                 if (*quantity) u.click("Modificar"), type(u, "Cantidad:", quantity), u.click("Aceptar");
+                 u.click("Salir"), u.click("Aceptar");
+             });
+        EXPECT_EQ(read("K").precio1.text(), price);
+    }
+}
+
 TEST_P(GoodsFormOn, IsStoredAfterAnotherStationChangedThePrice) {
     InventML inv = goods("A", "Tornillo");
     qv::insert(inv);
@@ -314,10 +368,7 @@ TEST_P(GoodsFormOn, StoresOnceWhatItsLineLostTheAnswerOf) {
 }
 
 TEST_P(GoodsFormOn, GivesEachProductARateThatTheStationHas) {
-    const std::filesystem::path file = host::programFolder() / "Quorvis.ini";
-    host::Ini station(file);
-    for (const auto& [key, rate] : {std::pair("IVAA", "16"), {"IVAB", "8"}}) station.set("Sistemas", key, rate);
-    ASSERT_TRUE(station.save());
+    const StationRates rates;
     for (const auto& [usual, given] : {std::pair(12, "16.00"), {8, "8.00"}, {0, "0.00"}}) {
         glo->imppor = usual;
         const std::string fresh = "NEW" + std::to_string(usual), old = "OLD" + std::to_string(usual);
@@ -338,7 +389,6 @@ TEST_P(GoodsFormOn, GivesEachProductARateThatTheStationHas) {
              });
         EXPECT_EQ(read(fresh).imppor.text() + " " + read(old).imppor.text(), given + std::string(" ") + given);
     }
-    std::filesystem::remove(file);
 }
 
 TEST_P(GoodsFormOn, ShowsAKitWhoseCategoryAndPartAreGone) {

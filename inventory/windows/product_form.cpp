@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <optional>
 
 #include "data/company/session.h"
 #include "data/company/tax_rates.h"
@@ -164,6 +165,7 @@ class GoodsForm {
     template <class Work>
     auto costTyped(Work work);
     void editParts();
+    void exemptTicked();
 
     // Saving
     void tidy();
@@ -193,9 +195,10 @@ class GoodsForm {
     InventML& inv_;
     Form w_;
     const std::array<qv::Number, 3> rates_ = vatRates();
-    bool autoCoded_ = false;   // gets its code by itself
-    bool answerLost_ = false;  // of the last saving
-    InventML shown_;           // as it was when the user began
+    std::optional<qv::Number> rateBefore_;  // it was marked as exempt
+    bool autoCoded_ = false;                // gets its code by itself
+    bool answerLost_ = false;               // of the last saving
+    InventML shown_;                        // as it was when the user began
     ProductDetails with_;
     DepartML dep_;
     Grupos gru_;
@@ -489,8 +492,9 @@ auto GoodsForm::costTyped(Work work) {
 
 void GoodsForm::editParts() {
     const bool changes = adding_ || (request_ == Request::Change && dct->modifcostos);
+    const std::vector<ProPro> before = with_.parts.rows;
     const KitSums sums = ProPro_Brw(changes ? request_ : Request::View, inv_, with_.parts);
-    if (changes) costTyped([&] { prices_->take(sums); })();
+    if (!std::ranges::equal(with_.parts.rows, before, sameRow)) costTyped([&] { prices_->take(sums); })();
     w_.focus(*price1_);
 }
 
@@ -656,12 +660,22 @@ void GoodsForm::addTaxes() {
     const auto reached = [this] {
         if (!limitsWrong()) lacksBefore(Step::details);
     };
-    for (Control* field : {&exempt, &rate}) field->selected(reached).accepted([this] { prices_->taxTyped(); });
+    exempt.selected(reached).accepted(whenTyped(w_, [this] { exemptTicked(); }));
+    rate.selected(reached).accepted(whenTyped(w_, [this] { passes(prices_->taxTyped()); }));
     if (!kind_.threeTaxes) return;
     if (dct->actimp2)
         w_.drop(dct->idimpuesto2 + ":", inv_.imppor2, rateChoices({dct->imppor2, inv_.imppor2})).tip(rateTip);
     if (dct->actimp3)
         w_.drop(dct->idimpuesto3 + ":", inv_.imppor3, rateChoices({dct->imppor3, inv_.imppor3})).tip(rateTip);
+}
+
+/** Whoever takes the mark away gets the rate from before, or the usual one for a product that was stored as exempt. */
+void GoodsForm::exemptTicked() {
+    if (inv_.exento)
+        rateBefore_ = inv_.imppor;
+    else
+        inv_.imppor = rateBefore_ ? *rateBefore_ : usualVatRate();
+    passes(prices_->taxTyped());
 }
 
 void GoodsForm::addProvider() {
@@ -750,7 +764,7 @@ bool GoodsForm::rateWrong() {
     for (int i = 0; i < 3; ++i)
         words += "|" + name + " " + "ABC"[i] + ":" + rates_[static_cast<std::size_t>(i)].plain();
     inv_.imppor = usualVatRate();
-    prices_->taxTyped();
+    passes(prices_->taxTyped());
     return !w_.passes({words, inv_.imppor});
 }
 

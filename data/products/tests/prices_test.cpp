@@ -127,7 +127,7 @@ TEST(Prices, GiveTheirMargins) {
     prices.priceTyped(1);
     EXPECT_AMOUNTS(inv, prices, "5.00", "100.00", "5.80");
     inv.exento = true;
-    prices.taxTyped();
+    EXPECT_TRUE(prices.taxTyped().ok());
     EXPECT_AMOUNTS(inv, prices, "5.00", "100.00", "0.00");
     EXPECT_TRUE(inv.imppor.text() == "0.00") << "exempt products keep no rate";
 }
@@ -150,6 +150,25 @@ TEST(Prices, WithTaxMustBeReachable) {
     taken.withTax[0] = 1;
     EXPECT_EQ(taken.withTaxTyped(1).why(), "");
     EXPECT_EQ(taken.withTax[0].text(), "1.00");
+}
+
+TEST(Prices, TypedWithTaxKeepThatAmountAtAnotherRate) {
+    InventML inv = with("0");
+    Prices prices(inv);
+    prices.withTax[0] = 25;
+    EXPECT_TRUE(prices.withTaxTyped(1).ok());
+    inv.precio2 = 10;
+    prices.priceTyped(2);
+    for (const auto& [rate, price] : {std::pair(8, "23.15"), {0, "25.00"}, {16, "21.55"}}) {
+        inv.imppor = rate, inv.exento = !rate;
+        EXPECT_TRUE(prices.taxTyped().ok());
+        EXPECT_EQ(inv.precio1.text() + " " + inv.precio2.text(), price + std::string(" 10.00"));
+    }
+    inv.imppor = 50;
+    EXPECT_NE(prices.taxTyped().why(), "") << "no price gives 25.00 with this rate";
+    inv.imppor = 16, inv.precio1 = 20;
+    EXPECT_TRUE(prices.taxTyped().ok());
+    EXPECT_EQ(inv.precio1.text(), "20.00") << "typed without tax since";
 }
 
 TEST(Prices, FollowTheCosts) {
