@@ -108,8 +108,9 @@ Control& PrintingPages::addFormat(Label caption, qv::Variable setting) {
     Control& entry =
         w_.entry(caption, format.typed).size(formatWidth).tip("Vacío: el formato que viene con el programa");
     entry.pick([&format] {
-        format.typed = chooseFormat();
-        return true;
+        const std::string chosen = chooseFormat();
+        if (!chosen.empty()) format.typed = chosen;
+        return !chosen.empty();
     });
     return validate(entry, [&format]() -> qv::Verdict {
         const std::string typed(qv::clip(format.typed));

@@ -107,14 +107,21 @@ TEST_P(StationWindow, FormatsAreChosenEmptiedOrRefused) {
         u.press(key::F2);
         u.shot("configuration-formats.png");
         u.press(key::Esc);
-        EXPECT_EQ(u.value("Factura:"), "");
+        EXPECT_EQ(u.value("Factura:"), "NoHay");
+        u.click("Aceptar");
+        told(u, "No se encuentra el formato de impresión «NoHay».|F2 muestra los que hay.");
         u.press(key::F2);
         u.row("Recibo80.rpt");
         u.press(key::Enter);
+        u.press(key::F2);
+        u.click("Cancelar");
         u.click("Aceptar");
     }));
     EXPECT_EQ(stationKey("factura"), "Recibo80.rpt");
     EXPECT_EQ(stationKey("factura2"), "") << "there are no tax regimes";
+    EXPECT_TRUE(
+        use(UpdateParaEstacion, [](User& u) { openTab(u, 'V'), enter(u, "Factura:", ""), u.click("Aceptar"); }));
+    EXPECT_EQ(stationKey("factura"), "");
 }
 
 TEST_P(StationWindow, NothingHoldsUntilItIsAccepted) {
