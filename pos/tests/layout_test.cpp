@@ -127,7 +127,9 @@ TEST_P(Layout, TheOwnerLaysOutButtonsAndCancellingRestoresTheKeys) {
                  u.press(key::Esc);
                  EXPECT_EQ(u.focus(), "¿Control de flujo de efectivo?") << "one step back from a later page";
                  u.click("Velto POS (cont..)");
-                 u.type("Salón\ncorte.png\nNO\n\n");
+                 u.type("Salón\ncorte.png");
+                 u.press(key::F2), u.press(key::Esc);
+                 u.type("\nNO\n\n");
                  EXPECT_EQ(u.title(), "Productos y servicios disponibles") << "a hurried Enter chooses nothing";
                  u.click("2) Solo Servicios");
                  EXPECT_EQ(u.rows(2), 1);

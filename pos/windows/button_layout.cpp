@@ -125,14 +125,15 @@ void ButtonLayoutWindow::addButtonRow(int page, int number) {
     w_.entry("", button.caption, "s15").size(captionWidth, rowHeight).beside();
 }
 
-/** Lets the user choose a picture for the button. If he cancels the dialog, the button loses its picture. */
+/** False: the button keeps its picture. */
 bool ButtonLayoutWindow::choosePicture(QuickButton& button, int number) {
     std::string file = pictureFolder();
-    if (!chooseFile(file, number > lookedUp ? "Seleccione imagen" : "Seleccionar Imagen")) file.clear();
-    if (qv::first(file, 120) == file)
-        button.picture = file;
-    else
+    if (!chooseFile(file, number > lookedUp ? "Seleccione imagen" : "Seleccionar Imagen")) return false;
+    if (qv::first(file, 120) != file) {
         message("La ruta de la imagen no puede tener más de 120 caracteres.");
+        return false;
+    }
+    button.picture = file;
     return true;
 }
 
