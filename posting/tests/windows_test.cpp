@@ -84,8 +84,15 @@ TEST_P(Windows, ParametersCheckTheFoldersAndLeaveTheCounters) {
              connection->execute("UPDATE " + std::string(par.table().stored) + " SET NROINIFAC=77");
              u.press(key::Alt + 'A');
          });
+    play([] { EXPECT_TRUE(PARAMETROSCONSOLIDAR()); },
+         [&](User& u) {
+             u.type("Andina\n" + folder + "/nada\n");
+             told(u, "La Ubicación de los programas de Contabilidad, es errónea");
+             u.type(folder + "\n");
+             u.press(key::Alt + 'A');
+         });
     par = company();
-    EXPECT_EQ(par.rutadatoscontab.str(), folder);
+    EXPECT_EQ(par.rutacontab + " " + par.rutadatoscontab.str(), folder + " " + folder);
     EXPECT_EQ(par.ctacxcgen + " " + par.ctavenimp.str(), "1.1.03 2.4.01");
     EXPECT_EQ(par.nroinifac, 77);
 }

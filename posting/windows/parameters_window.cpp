@@ -121,7 +121,6 @@ bool ParametersWindow::pickFolder(Folder kind) {
 bool ParametersWindow::ensureProgramsFolder() {
     if (!par_.rutacontab.empty()) return true;
     message("No existe el directorio de contabilidad", Icon::error);
-    par_.rutadatoscontab.clear();
     return false;
 }
 
@@ -138,7 +137,6 @@ bool ParametersWindow::ensureFolderAccepted(Folder kind) {
                   "Indique una carpeta que exista y en la que se pueda escribir.",
             Icon::error);
     path(kind).clear();
-    par_.rutadatoscontab.clear();
     return false;
 }
 
