@@ -50,9 +50,9 @@ class MovementOptions {
         codeField(w_, run_, "Hasta :", categories.to, "SeleCat1", categories.all);
         w_.check("Todos los Productos", products.all);
         codeField(w_, run_, "Desde :", products.from, "SelecPro", products.all,
-                  [&] { categories.from = categoryOf(products.from); });
+                  [&] { takeCategory(products.from, categories.from); });
         codeField(w_, run_, "Hasta :", products.to, "SelecPro", products.all,
-                  [&] { categories.to = categoryOf(products.to); });
+                  [&] { takeCategory(products.to, categories.to); });
         w_.check("Todos los Clientes", choice_.customer.all);
         codeField(w_, run_, "Cliente:", choice_.customer.from, "SeleccionarCLIENTES", choice_.customer.all);
         w_.check("Todos los Proveedores", choice_.supplier.all);
@@ -66,10 +66,11 @@ class MovementOptions {
         w_.drop("Almacén :", choice_.warehouse.from, warehouses).showIf([this] { return !choice_.warehouse.all; });
     }
 
-    static std::string categoryOf(const qv::TextField& product) {
+    /** A product that is typed or chosen limits the category, too. */
+    void takeCategory(const qv::TextField& product, qv::TextField& limit) const {
         InventML inv;
         inv.codpro = product.str();
-        return !product.empty() && qv::get(inv) ? inv.codigo.str() : "";
+        if (!w_.accepting() && !product.empty() && qv::get(inv)) limit = inv.codigo;
     }
 
     void addKinds() {

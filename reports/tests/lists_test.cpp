@@ -526,16 +526,20 @@ TEST_P(ListRules, WrongDatesAndMissingBanksKeepTheirWindowOpen) {
         request.output = std::make_shared<Caught>();
         ui::play([&] { EXPECT_EQ(runReport({}, request), print::Outcome::cancelled); }, std::move(user));
     };
+    put("DepartML", {{"CODIGO", "01"}});
     ask("Kardex", [](ui::User& u) {
         u.screen(1024, 768), u.shot("movement-options.png");
         for (const char* box : {"Todos los registros de Departamento", "Todos los Productos", "Todos los Clientes",
                                 "Todos los Proveedores", "Todos los Almacenes"})
             u.click(box);
         u.shot("movement-options-open.png");
+        u.click("Desde :"), u.type("01\t01\t");
         u.click("Transacciones"), u.shot("movement-options-kinds.png"), u.click("Selección"), u.screen(1366, 768);
         u.click("Fecha Desde :"), u.type("01/07/2024"), u.click("Aceptar");
         EXPECT_EQ(u.message(), "La fecha desde no puede ser mayor a la fecha hasta.");
-        u.answer("Aceptar"), u.click("Salir");
+        u.answer("Aceptar");
+        EXPECT_EQ(u.value("Desde :") + u.value("Hasta :"), "0101") << "no product limits them";
+        u.click("Salir");
     });
     ask("LibroBanco", [](ui::User& u) {
         u.click("Aceptar"), u.shot("bank-month.png");
