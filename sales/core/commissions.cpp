@@ -52,10 +52,7 @@ Commission byPrice(const DetMovML& det, const InventML& inv, const Vendedores& v
     return byRates(from ? upperRange : lowerRange, rates, net, det.cantidad);
 }
 
-/**
- * The product's own commission at the price level of the line. A percentage applies to one unit's price, whatever the
- * quantity; an amount to each unit.
- */
+/** The product's own commission at the price level of the line: a percentage of its net amount, or an amount a unit. */
 Commission byProduct(const DetMovML& det, const InventML& inv, const Money& net) {
     Commission commission;
     commission.type = inv.escomisporcent ? Commission::percentOfProduct : Commission::amountPerUnit;
@@ -63,7 +60,7 @@ Commission byProduct(const DetMovML& det, const InventML& inv, const Money& net)
     if (level < 1 || level > 3) return commission;
     const qv::Decimal<2, 11>* const byLevel[] = {&inv.montocom1, &inv.montocom2, &inv.montocom3};
     commission.percent = Number(*byLevel[level - 1]);
-    commission.seller = inv.escomisporcent ? net * commission.percent / 100 : det.cantidad * commission.percent;
+    commission.seller = det.cantidad * (inv.escomisporcent ? net * commission.percent / 100 : commission.percent);
     return commission;
 }
 

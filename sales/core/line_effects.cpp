@@ -154,8 +154,10 @@ void LineEffects::addCommissions(CpdocuML& cpd, const Vendedores& seller) {
             det.mtocomisdetail = Number(commission.seller);
         }
         if (commission.type == Commission::percentOfProduct) {
-            det.porcomision = commission.percent;
-            det.montocomision = det.comisven;
+            if (det.codser.empty()) {  // else they are the server's
+                det.porcomision = commission.percent;
+                det.montocomision = det.comisven;
+            }
             det.mtocomisdetail = det.precio ? Number(commission.seller) : det.total * commission.percent / 100;
         }
         cpd.comisven += det.comisven;

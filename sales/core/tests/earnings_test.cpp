@@ -89,6 +89,25 @@ TEST_P(Earnings, ServicesAndOpenProductsCostAShareOfWhatTheyBring) {
     EXPECT_EQ(fields(stored("OPEN"), {"EXISTENCIA", "MOVMES"}), "0 1");
 }
 
+TEST_P(Earnings, TheOwnPercentageOfAProductIsOfTheWholeLineAndLeavesItsServerHis) {
+    InventML massage = product("P", 7, 100);
+    massage.activarcomxmonto = true, massage.escomisporcent = true;
+    massage.montocom1 = massage.montocom2 = massage.montocom3 = 1;
+    add(std::move(massage));
+    Servidores svd;
+    svd.codser = "S1", svd.nombre = "Rosa", svd.porcomision = 10;
+    Draft draft(SaleKind::invoice, rules());
+    welcome(draft);
+    Line served = typed(draft, "P", 50, "10%");
+    serveLine(served.det, stored("P"), svd);
+    draft.put({served, typed(draft, "P", 50, "10%")});
+    const Payment payment(draft, true);
+    const std::vector<Line> lines = lineStore::read(saveSale(draft).control);
+    const auto earned = {"COMISVEN", "PORCOMISION", "MONTOCOMISION"};
+    EXPECT_EQ(fields(lines.at(0).det, earned), "3.15 10 31.5");
+    EXPECT_EQ(fields(lines.at(1).det, earned), "3.15 1 3.15");
+}
+
 TEST_P(Earnings, TheSecondRegimeHasItsOwnNumbersAndWithheldVatThoseOfReturns) {
     InventML phone = product("TEL", 100, 1);
     phone.usaserial = phone.garantia = true;

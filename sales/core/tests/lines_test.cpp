@@ -142,7 +142,7 @@ TEST(Lines, CommissionsFollowThePlaceOfThePrice) {
     det.precio = 1;
     EXPECT_EQ(lineCommission(det, fixed, ven).seller.text(), "15.00");
     fixed.escomisporcent = 1;
-    EXPECT_EQ(lineCommission(det, fixed, ven).seller.text(), "10.00");  // the quantity does not count
+    EXPECT_EQ(lineCommission(det, fixed, ven).seller.text(), "30.00");
     fixed.escomisporcent = 0;
     fixed.montocom2 = 4, fixed.montocom3 = 3;
     fixed.descala1 = 1, fixed.hescala1 = 9, fixed.descala2 = 10, fixed.hescala2 = 49;
