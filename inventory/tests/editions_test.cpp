@@ -164,6 +164,7 @@ TEST_P(EditionForms, TheGymCodesItsFirstProductAndServiceAndRespectsRights) {
              type(u, "Descripción 1:", "Yoga");
              u.click("¿Usa servidor / instructor?");
              type(u, "% comisión:", "10\t3");
+             u.click("¿Usa servidor / instructor?"), u.click("¿Usa servidor / instructor?");  // by mistake
              u.click("Aceptar");
              EXPECT_FALSE(u.shows("Borrar"));
              u.click("Salir");

@@ -660,7 +660,7 @@ void GoodsForm::addTaxes() {
     const auto reached = [this] {
         if (!limitsWrong()) lacksBefore(Step::details);
     };
-    exempt.selected(reached).accepted(whenTyped(w_, [this] { exemptTicked(); }));
+    exempt.selected(reached).accepted([this] { exemptTicked(); });
     rate.selected(reached).accepted(whenTyped(w_, [this] { passes(prices_->taxTyped()); }));
     if (!kind_.threeTaxes) return;
     if (dct->actimp2)
@@ -681,9 +681,7 @@ void GoodsForm::exemptTicked() {
 void GoodsForm::addProvider() {
     w_.group("Servidor");
     const auto used = [this] { return inv_.usaservidor; };
-    w_.check(kind_.provider, inv_.usaservidor).accepted([this] {
-        if (!inv_.usaservidor) clearCommission();
-    });
+    w_.check(kind_.provider, inv_.usaservidor);
     percent_ = &w_.entry("% comisión:", inv_.porcomision, "n6.2").showIf(used).tip("Porcentaje de Comisión");
     auto& amount = w_.entry("Monto comisión:", inv_.montocomision, "n-16.2").showIf(used).tip("Monto Comisión");
     if (kind_.checksCommission) return;
