@@ -349,7 +349,7 @@ TEST_P(Formats, AReturnTellsWhatWasWithheldAndPaidOut) {
     };
     compare("DevolucionFacturaRetenida", *print("24.70", "328.79")->pages);
     const std::string nothing = print("24.70", "0")->text(), onlyTaxes = print("353.49", "0")->text();
-    EXPECT_NE(nothing.find("El importe queda a favor del cliente."), std::string::npos) << nothing;
+    EXPECT_NE(nothing.find("El importe se abona a la cuenta del cliente."), std::string::npos) << nothing;
     EXPECT_EQ(nothing.find("Reembolsado"), std::string::npos) << nothing;
     EXPECT_EQ(onlyTaxes.find("Reembolsado"), std::string::npos) << onlyTaxes;
     EXPECT_EQ(onlyTaxes.find("a favor"), std::string::npos) << onlyTaxes;
