@@ -4,6 +4,7 @@
 #include "data/documents/last_document.h"
 #include "data/tables/hisprocli.h"
 #include "receivables/tests/office.h"
+#include "reports/documents.h"
 #include "runtime/store/sql.h"
 #include "sales/core/goods_return.h"
 
@@ -117,7 +118,8 @@ TEST_P(Stories, AReceiptWithoutMoneyLeavesTheRegisterAloneAndStillPrints) {
     Receipt byVat = inCash({marked(sold, 24)});
     byVat.split.montoefe = 0;
     byVat.deductions.vat.amount = 24;
-    EXPECT_EQ(trySaving(byVat).unstored.value().numdoc.str(), "000011");
+    const CpdocuML onlyTax = trySaving(byVat).unstored.value();
+    EXPECT_EQ(onlyTax.numdoc.str(), "000011");
     Receipt byNote = inCash({marked(sold, 8)});
     byNote.mode = Receipt::creditNote;
     byNote.withoutMoney = true;
@@ -129,6 +131,10 @@ TEST_P(Stories, AReceiptWithoutMoneyLeavesTheRegisterAloneAndStillPrints) {
     createTheOthers();
     for (const char* text : {"000010", "Factura 000100", "Anticipo", "100.00"}) EXPECT_TRUE(has(paperOf(first), text));
     EXPECT_TRUE(has(paperOf(rowOf("N/CxP/A", "000020")), "100.00")) << "an advance prints as it was taken";
+    const std::string taxPaper =
+        printed([&](reports::PrintRequest request) { reports::printUnstoredReceipt(onlyTax, std::move(request)); });
+    EXPECT_TRUE(has(taxPaper, "24.00"));
+    EXPECT_EQ(taxPaper.find("SON"), std::string::npos) << "there is no amount to say in words:\n" << taxPaper;
 }
 
 TEST_P(Stories, ACreditNoteTakesItsShareOfTheVatAndItsSeriesFromTheBox) {

@@ -355,6 +355,14 @@ TEST_P(Formats, AReturnTellsWhatWasWithheldAndPaidOut) {
     EXPECT_EQ(onlyTaxes.find("a favor"), std::string::npos) << onlyTaxes;
 }
 
+TEST_P(Formats, APresentHasNoAmountInWords) {
+    const auto caught = std::make_shared<Caught>();
+    PrintRequest request = of(stored::document("FAC", "000046", some(), [](CpdocuML& cpd) { cpd.montotot = 0; }));
+    request.output = caught, request.file = formatFile({}, "Factura");
+    runReport({}, request);
+    EXPECT_EQ(caught->text().find("SON"), std::string::npos) << caught->text();
+}
+
 /** A row in the account that belongs to a document. */
 std::string part(const char* kind, const std::string& of, const char* number, const qv::Number& amount,
                  const std::function<void(CpdocuML&)>& change = {}) {
