@@ -1,6 +1,9 @@
 #pragma once
+#include <gtest/gtest.h>
+
 #include <algorithm>
 #include <cstdint>
+#include <functional>
 #include <random>
 #include <set>
 #include <string>
@@ -8,8 +11,10 @@
 #include <vector>
 
 #include "data/tables/cpdocuml.h"
+#include "runtime/error.h"
 #include "runtime/store/view.h"
 #include "runtime/testing/scripted_user.h"
+#include "tests/system/system.h"
 
 namespace tests {
 
@@ -18,6 +23,7 @@ struct Fields {
     std::vector<std::string> all;
     std::set<std::string> first = {};    // where the keys that lead back close the window
     std::set<std::string> undoing = {};  // which take back what was typed when they are left with these keys
+    std::set<std::string> last = {};     // where Enter presses a button of the window
 };
 
 /** Says some things in a window, and enters and leaves its fields in any order before and after each, by mouse and by keys. */
@@ -39,10 +45,10 @@ class RestlessUser {
             entered.insert(u_.focus());
         }
     }
-    void say(const std::string& field, const std::string& text) {
+    void say(const std::string& field, const std::string& text, const char* end = "\n") {
         story += field + " " + text + "\n";
         if (u_.focus() != field) u_.click(field);
-        u_.type(text + "\n");
+        u_.type(text + end);
     }
     void press(const std::string& button) {
         story += "presses " + button + "\n";
@@ -65,7 +71,8 @@ class RestlessUser {
             const char* name;
         } keys[] = {{ui::key::Enter, "Enter"}, {ui::key::Tab, "Tab"},           {ui::key::Down, "Down"},
                     {ui::key::Up, "Up"},       {ui::key::BackTab, "Shift+Tab"}, {ui::key::Esc, "Esc"}};
-        const int chosen = below(fields.first.contains(here) ? 3 : 6);
+        const int from = fields.last.contains(here) ? 1 : 0;
+        const int chosen = from + below((fields.first.contains(here) ? 3 : 6) - from);
         const bool types = chosen >= 3 && fields.undoing.contains(here) && below(2);
         if (types) u_.type("7");
         story += "  " + here + (types ? " 7 " : " ") + keys[chosen].name + "\n";
@@ -83,9 +90,9 @@ class NewDocuments {
     using Values = std::set<std::string>;  // "FAC MONTOEFE 232"
 
     Values values() const {
-        static const std::set<std::string> own = {"CONTROL",  "CONTROLDOC", "CONTROLGIR", "CONTROLDEV",
-                                                  "NUMREF",   "NUMDOC",     "HORA",       "NROCOMRET",
-                                                  "DESCRIP1", "DESCRIP2",   "CONTADOR"};
+        static const std::set<std::string> own = {"CONTROL",   "CONTROLDOC", "CONTROLGIR", "CONTROLDEV", "NUMPRE",
+                                                  "NUMREFDEV", "NUMREF",     "NUMDOC",     "HORA",       "NROCOMRET",
+                                                  "DESCRIP1",  "DESCRIP2",   "CONTADOR"};
         Values found;
         CpdocuML cpd;
         for (qv::View rows(cpd); rows.next();)
@@ -113,5 +120,41 @@ class NewDocuments {
     }
     const std::int64_t last_ = last();
 };
+
+using Script = std::function<void(ui::User&, RestlessUser&)>;
+
+/** The script runs twice: straight, and with fields that are passed in any order. Both have to store the same. */
+inline void expectTheSameStored(std::uint32_t seed, const std::function<void()>& program, const Script& script) {
+    std::string story;
+    const auto run = [&](int steps) {
+        story.clear();
+        const NewDocuments documents;
+        ui::play([&] { program(); },
+                 [&](ui::User& u) {
+                     RestlessUser restless(u, seed, steps, story);
+                     script(u, restless);
+                 });
+        return documents.values();
+    };
+    try {
+        const NewDocuments::Values expected = run(0), found = run(6);
+        EXPECT_TRUE(expected == found) << "seed " << seed << "\n" << NewDocuments::difference(expected, found) << story;
+        EXPECT_FALSE(expected.empty()) << "seed " << seed;
+    } catch (const qv::Error& error) { ADD_FAILURE() << "seed " << seed << "\n" << error.what() << "\n" << story; }
+}
+
+/** For a long run, set QUORVIS_RANDOM_STEPS to the number of seeds, and QUORVIS_RANDOM_SEED. */
+inline void forSomeSeeds(int usual, const std::function<void(std::uint32_t seed, std::mt19937& dice)>& work) {
+    auto seed = static_cast<std::uint32_t>(numberFrom("QUORVIS_RANDOM_SEED", 1)) * 1000;
+    for (int left = numberFrom("QUORVIS_RANDOM_STEPS", usual); left; --left, ++seed) {
+        std::mt19937 dice(seed);
+        work(seed, dice);
+    }
+}
+
+template <class Values>
+auto oneOf(const Values& values, std::mt19937& dice) {
+    return values[dice() % std::size(values)];
+}
 
 }  // namespace tests
