@@ -253,6 +253,25 @@ TEST_P(Clerk, WhatWasTypedStaysWhenItsFieldIsOnlyPassed) {
                              "PAGxFAC 000010 37.50"}));
 }
 
+TEST_P(Clerk, APartBehindACardThatIsTooHighNowIsPassedAtZero) {
+    invoice(1);
+    inAccount([](User& u) {
+        u.press(key::Alt + 'P');
+        u.type("\n\n\n");
+        u.press(key::Esc);
+        u.click("En Efectivo:");
+        u.type("0\n0\n\n4111\nVISA\n");
+        u.click("Otra N/C 1:");
+        u.type("5\n");
+        u.click("Otro instrumento:");
+        u.type("\n");
+        told(u, splitDiffers);
+        EXPECT_EQ(u.value("Otro instrumento:") + " " + u.value("En Efectivo:"), "0.00 111.00");
+        u.click("Salir");
+        u.click("Cancelar");
+    });
+}
+
 TEST_P(Clerk, AVatAndAWithheldTaxStayWhileTheirBaseDoes) {
     changeCustomer([](ProCliML& pro) { pro.conespecial = true; });
     invoice(1);

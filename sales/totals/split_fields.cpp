@@ -94,7 +94,7 @@ void SplitFields::entered(Part part) {
 /** An amount that leaves too little for the parts after it takes their place. */
 void SplitFields::typed(Part part, const char* refusal) {
     Money& amount = split_.amount(part);
-    const Number rest = split_.rest(part);
+    const Number rest = std::max<Number>(split_.rest(part), 0);  // the parts before it may exceed a total that fell
     if (amount < 0 || amount > rest) {
         w_.passes({amount < 0 ? "El monto no puede ser negativo." : refusal, amount});
         amount = rest;
