@@ -47,7 +47,9 @@ class RestlessUser {
     }
     void say(const std::string& field, const std::string& text, const char* end = "\n") {
         story += field + " " + text + "\n";
-        if (u_.focus() != field) u_.click(field);
+        std::replace(story.end() - static_cast<std::ptrdiff_t>(text.size()) - 1, story.end() - 1, '\n', '|');
+        u_.click(field);
+        u_.press(ui::key::Ctrl + 'A');  // a click into the field that has the focus marks nothing
         u_.type(text + end);
     }
     void press(const std::string& button) {

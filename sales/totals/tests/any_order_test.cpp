@@ -90,9 +90,10 @@ class Clerk {
         total_ = u_.value("Total general:");
     }
     void planBills() {
-        if (u_.title() != "Emisión giros o letras de cambio") return;
-        restless_.pass(bills);
-        restless_.press("Aceptar");
+        constexpr auto window = "Emisión giros o letras de cambio";
+        if (u_.title() == window) restless_.pass(bills);
+        while (u_.title() == window)
+            restless_.press("Aceptar");  // from "Monto Global", a click leads to the bills first
     }
     void demand(bool right) {
         if (!right) throw qv::Error(u_.title() + ": " + u_.message());
