@@ -89,7 +89,8 @@ bool isMouse(QEvent::Type type) {
 /** The tip of a control, or of the icon in a field that opens its list. */
 QString tipAt(const Widget& widget, const QPoint& mouse) {
     const ControlState& control = widget.control;
-    if (control.pick && widget.place(0).contains(widget.mapFromGlobal(mouse))) return "[F2] para buscar";
+    if (control.part == Part::entry && control.pick && widget.place(0).contains(widget.mapFromGlobal(mouse)))
+        return "[F2] para buscar";
     return QString::fromStdString(control.tip);
 }
 

@@ -57,11 +57,13 @@ TEST(Controls, ATipShowsWhileTheMouseRestsAndGoesWithTheFirstKeyOrClick) {
     qv::Text<20> code;
     Window w("Factura");
     Control& field = w.entry("Cliente:", code).tip("Código del cliente.|[F2] para buscar");
+    std::int32_t rate = 7;
+    Control& drop = w.drop("ITBMS:", rate, {{"7 %", 7}, {"10 %", 10}}).tip("Indique el porcentaje de impuesto");
     w.button("Totalizar", [] {});
-    const auto tipAfterRest = [&](User& u, bool moved) {
+    const auto tipAfterRest = [&](User& u, bool moved, const Control* over = nullptr) {
         QString tip;
         onScreen([&] {
-            Widget& widget = *field.state().widget;
+            Widget& widget = *(over ? *over : field).state().widget;
             const QPoint inside = widget.rect().center(), at = widget.mapTo(&Screen::get(), inside);
             QWindow* const window = Screen::get().windowHandle();
             QMouseEvent move(QEvent::MouseMove, at, window->mapToGlobal(at), Qt::NoButton, {}, {});
@@ -84,6 +86,7 @@ TEST(Controls, ATipShowsWhileTheMouseRestsAndGoesWithTheFirstKeyOrClick) {
              EXPECT_EQ(tipAfterRest(u, true), tip);
              u.click("Cliente:");
              EXPECT_EQ(tipAfterRest(u, false), "") << "nor is a tap";
+             EXPECT_EQ(tipAfterRest(u, true, &drop), "Indique el porcentaje de impuesto");
              u.press(key::Esc);
          });
 }
