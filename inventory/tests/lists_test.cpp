@@ -289,15 +289,18 @@ TEST_P(GoodsListsOn, TakeAnyNonsenseInTheirSearches) {
          });
 }
 
-TEST_P(GoodsListsOn, GoToEachProductThatIsScanned) {
-    const std::vector<std::string> codes{"1001", "1003", "CLAVO-7"};
-    for (const std::string& code : codes) add(goods(code, "Producto " + code));
+TEST_P(GoodsListsOn, OpenEachProductThatIsScanned) {
+    for (const char* code : {"1001", "1003", "1004", "CLAVO-7"}) add(goods(code, std::string("Producto ") + code));
     play([] { Inventario_Brw(); },
          [&](User& u) {
-             for (const std::string& code : {codes[1], codes[0], codes[2]}) {
-                 u.burst(code + "\n", 2);
-                 EXPECT_NE(u.row().find("Producto " + code), std::string::npos) << u.value("Buscar:");
-             }
+             for (const int pace : {2, 20, 60})  // milliseconds from key to key
+                 for (const char* code : {"1003", "1001", "CLAVO-7"}) {
+                     u.burst(std::string(code) + "\n", pace);
+                     EXPECT_EQ(u.value("Buscar:"), code);
+                     u.press(key::Enter);
+                     EXPECT_EQ(u.value("Código:"), code);
+                     u.press(key::Esc);
+                 }
              u.press(key::Esc);
          });
 }

@@ -284,6 +284,7 @@ bool Panel::arrive(ControlState& button) {
 }
 
 void Panel::press(ControlState& c) {
+    endSearches();
     if (c.role == ControlState::cancel) {
         if (state_.focus && state_.focus->list) state_.focus->widget->accept();  // a cell is stored when it is left
         if (c.accepted) c.accepted();

@@ -24,7 +24,6 @@ class InputFilter : public QObject {
     bool empty() const { return keys_.empty(); }
     int waitingScans() const;                            // until the windows above their document are closed
     bool endsScan() const { return scans_.endsScan(); }  // the key that was given last
-    bool followsScan() const { return scans_.followsScan(); }
 
     /**
      * A window opens, and is closed. What was typed before a message box could be read is kept for the window below, so

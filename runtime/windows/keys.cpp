@@ -163,6 +163,7 @@ static bool isSearchOf(const ControlState& field, const ControlState& list) {
 void Panel::take(QKeyEvent& typed) {
     ControlState* const c = state_.focus;
     int key = keyOf(typed);
+    if (key == key::Enter) endSearches();
     if (refuseUnseen(typed, key)) return;
     if (!writes(typed) && !isModifier(typed) && key != key::Enter && key != key::Tab) state_.unknownCode.reset();
     if (offerToHandlers(c, typed, key)) return;
@@ -180,7 +181,6 @@ bool Panel::refuseUnseen(const QKeyEvent& typed, int key) {
     const bool inHaste = key == key::Enter && InputFilter::get().clock() < opened_ + state_.noEnter;
     const bool unseen = takesUnseen(key);
     if (!unseen && !inHaste) return belongsToLostScan(typed);
-    if (unseen && state_.focus->list) state_.focus->list->refuseTyped();
     beep();
     return true;
 }
@@ -214,8 +214,8 @@ bool Panel::searchFrom(ControlState* c, QKeyEvent& typed, int key) {
                 return true;
             }
     if (!c || !hasOwnKeys(*c) || !c->typesInto || !writes(typed) || !moveTo(c->typesInto)) return false;
-    if (!InputFilter::get().followsScan()) {    // else it replaces the code that was scanned before
-        QKeyEvent end = plainKey(Qt::Key_End);  // after what stands there already
+    if (key == key::Backspace) {  // a character replaces the text, since it begins a new search
+        QKeyEvent end = plainKey(Qt::Key_End);
         state_.focus->widget->key(end);
     }
     state_.focus->widget->key(typed);
@@ -281,11 +281,18 @@ void Panel::moveAway(const ControlState* c, const QKeyEvent& typed, int key) {
     if (onButton && !typed.text().isEmpty()) reach(typed.text().toUpper()[0].unicode());
 }
 
+/** What is typed next on a list begins a new search. Until then its field and its highlight stay. */
+void Panel::endSearches() {
+    for (const auto& c : state_.controls)
+        if (c->list) c->list->searchEnded = true;
+}
+
 /** Runs the handler that the control, or else the window, has for the key. What was typed is in the variable by then. */
 bool Panel::handled(ControlState* c, int key) {
     const KeyHandler* const own = c ? handlerOf(c->keys, key) : nullptr;
     const KeyHandler* const handler = own ? own : handlerOf(state_.keys, key);
     if (!handler) return false;
+    endSearches();
     if (c && c->widget->typed()) {
         c->refused = !c->widget->accept();
         c->due = !own && isField(*c);

@@ -146,6 +146,7 @@ class Panel : public QWidget {
     void moveAway(const ControlState* control, const QKeyEvent& typed, int key);
     bool takesUnseen(int key) const;
     bool belongsToLostScan(const QKeyEvent& typed);
+    void endSearches();
     bool handled(ControlState* control, int key);
     bool reach(char16_t letter);
     bool goToBar();

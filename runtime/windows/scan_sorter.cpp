@@ -69,7 +69,6 @@ void ScanSorter::type(Panel& panel, TypedKey next) {
     if (!isShift(*next.event)) {
         const bool goesOn = word_.paced && next.time < word_.last + scannersPace;
         const bool byHand = word_.paced && (word_.byHand || !goesOn);
-        followsScan_ = endsScan_;
         endsScan_ = !character && goesOn && word_.paced >= sureScan;
         std::deque<Typed> latest = character && focus == word_.in ? std::move(word_.latest) : std::deque<Typed>();
         word_ = {character ? 1 + (goesOn ? word_.paced : 0) : 0, next.time, focus, byHand, std::move(latest)};

@@ -28,7 +28,6 @@ class ScanSorter {
     void type(Panel& panel, TypedKey key);
 
     bool endsScan() const { return endsScan_; }                      // the key that was typed last
-    bool followsScan() const { return followsScan_; }                // that key came right after a scan
     qint64 endOfBurst() const { return word_.last + scannersPace; }  // a later key is no longer part of what was typed
 
   private:
@@ -58,7 +57,7 @@ class ScanSorter {
 
     Word word_;
     std::uint64_t typed_ = 0;  // how many keys it has typed
-    bool endsScan_ = false, followsScan_ = false;
+    bool endsScan_ = false;
 };
 
 /** The window whose document or line is written by scanning: this one, or the nearest one that it covers. */

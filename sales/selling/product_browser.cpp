@@ -35,6 +35,7 @@ void browse(const char* title, const char* name) {
     ProductPanel facts(w, inv);
     w.full();
     List& rows = w.products({By::code, By::name, By::reference}).rows(3);
+    rows.accepted([] {});  // Enter ends a search, and the next one is typed here, too
     w.icon();
     columns(rows, row);
     w.band();

@@ -80,7 +80,6 @@ void ListState::go(int row) {
 
 void ListState::search(const std::string& text) {
     typed_ = text;
-    refused_ = false;
     if (locator) locator.write(text);
     if (!text.empty()) locate(text);
     if (servesField && !control_.window.unknownCode) control_.window.unknownCode.emplace();
@@ -110,7 +109,6 @@ bool ListState::follow() {
 
 void ListState::clearTyped() {
     typed_.clear();
-    refused_ = false;
     if (locator) locator.clear();
 }
 

@@ -56,6 +56,7 @@ class ListState {
     Hook<void()> iconPressed;            // of the highlighted row
     bool sortsForNow = false;            // until it is empty again
     bool servesField = false;            // what is typed must lead to a row that has it
+    bool searchEnded = false;            // the next character typed on the list begins a new one
     const ControlState* tabs = nullptr;  // that choose its own order
     std::vector<std::pair<std::string, Hook<void()>>> drops;
 
@@ -68,9 +69,7 @@ class ListState {
     void go(int row);
     void show();  // rows were changed: highlights the one that the records hold
 
-    /** What the next character typed on the list continues. */
-    std::string typed() const { return refused_ ? std::string() : typed_; }
-    void refuseTyped() { refused_ = !locator; }  // it leads to no row, which no field shows
+    const std::string& typed() const { return typed_; }  // what is sought
     void search(const std::string& text);
     bool follow();  // what was typed into the field that searches; true = went there
     void clearTyped();
@@ -100,7 +99,6 @@ class ListState {
     ControlState& control_;
     ListModel rows_;
     std::string typed_;
-    bool refused_ = false;
     bool opened_ = false, descending_ = false;
     int sorted_ = -1;
     std::uint64_t added_ = 0;

@@ -323,6 +323,7 @@ void ListWidget::scrollTo(std::int64_t row) {
 
 void ListWidget::search(const QString& typed) {
     handle(control, [&] {
+        list_.searchEnded = false;
         list_.search(typed.toStdString());
         found_ = true;
         if (list_.moved) list_.moved();
@@ -404,13 +405,13 @@ void ListWidget::scrollSideways(int pixels) {
 bool ListWidget::key(QKeyEvent& event) {
     if (editing_ >= 0) return editKey(event);
     if (moveKey(event.key()) || branchKey(event.key())) return true;
-    const QString typed = text(list_.typed());
+    const QString sought = text(list_.typed()), typed = list_.searchEnded ? QString() : sought;
     if (event.key() == Qt::Key_Space && list_.marks && typed.isEmpty()) {
         mark(list_.rows().row());
         return true;
     }
     if (event.key() == Qt::Key_Backspace) {
-        search(typed.chopped(typed.isEmpty() ? 0 : 1));
+        search(sought.chopped(sought.isEmpty() ? 0 : 1));
         return true;
     }
     const QString more = event.text();

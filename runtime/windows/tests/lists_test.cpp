@@ -167,6 +167,49 @@ TEST_F(LongList, IsScrolledToItsEndsAfterASearch) {
         });
 }
 
+TEST_F(LongList, BeginsANewSearchAfterEnterAButtonOrItsKey) {
+    enum Field { none, shows, takesLetters };  // what the search field does
+    for (const Field kind : {none, shows, takesLetters}) {
+        std::string sought;
+        play(
+            [&] {
+                Window w("Lista");
+                Control& field = w.entry("Buscar:", sought).hidden(kind == none);
+                List& list = w.list(entry).rows(10).column("Código", entry.code);
+                list.accepted([] {});
+                if (kind != none) list.locate(sought);
+                if (kind == takesLetters) list.typesInto(field);
+                field.on(key::Enter, [&] { w.focus(list); });
+                const auto look = [&] { w.focus(list); };
+                w.command("&Ver", look);
+                w.on(key::F9, look);
+                w.cancel();
+                w.focus(list);
+                w.run();
+            },
+            [&](User& u) {
+                int row = 40;
+                const auto find = [&](const Hook<void()>& end) {
+                    row += 30;
+                    u.burst(codeOf(row), 20);
+                    EXPECT_EQ(u.row(), codeOf(row)) << "search field: " << kind;
+                    end();
+                    EXPECT_EQ(u.row(), codeOf(row)) << "the highlight stays until the next character";
+                    EXPECT_EQ(kind == none ? codeOf(row) : u.value("Buscar:"), codeOf(row));
+                };
+                find([&] { u.press(key::Enter); });
+                find([&] { u.click("Ver"); });
+                find([&] { u.press(key::Alt + 'V'); });
+                find([&] { u.press(key::F9); });
+                find([&] { u.press(key::Enter), u.press(key::Enter); });
+                u.press(key::Backspace);
+                u.type("1");
+                EXPECT_EQ(u.row(), codeOf(row + 1)) << "only the last character was taken back";
+                u.press(key::Esc);
+            });
+    }
+}
+
 /** The rows are counted in a pause, but not while a form above has their record. */
 TEST_F(LongList, StaysAsItIsBehindAFormThatOpensRightAfterASearch) {
     Entry first;

@@ -186,7 +186,7 @@ TEST_P(Forms, AComponentComesFromTheWarehouseThatHasIt) {
         EXPECT_EQ(u.row(), "02\tBodega\t7.00\t5.00\t");
         u.press(key::Enter);
         u.press(key::F2);
-        u.press(key::Enter), u.press(key::End), u.press(key::Space), u.press(key::Esc);
+        u.type("B3\nB1\n"), u.press(key::Esc);
         u.shot("serials.png");
         u.type("\n\n");
         u.press(key::Esc);
@@ -371,6 +371,10 @@ TEST_P(Forms, PricesAreLookedUpWithoutSellingAnything) {
              u.press(key::Down);
              EXPECT_EQ(u.value("Departamento:") + " " + u.value("Total Existencias:"), "Ferretería 54.00");
              EXPECT_FALSE(u.shows("Costo:") || u.shows("Con IVA:") || u.shows("Agregar"));
+             for (const char* code : {"A0", "P1", "A0"}) {
+                 u.type(std::string(code) + "\n");
+                 EXPECT_TRUE(u.row().starts_with(std::string("\t") + code)) << u.row();
+             }
              u.press(key::Esc);
          });
     play([&] { ConsultaPRECIOS_Frm(habits); },
