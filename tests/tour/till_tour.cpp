@@ -72,7 +72,10 @@ void layOutCafe() {
     dct->af5 = "125";
 }
 
-/** A cashier who has the owner's rights, with the customer, seller and warehouse that a till needs fixed. */
+/**
+ * A cashier who has the owner's rights, with the customer, seller and warehouse that a till needs fixed. His password is his
+ * code, for whoever tries the shop after the tour.
+ */
 SecUsuML atTheTill(const SecUsuML& boss, bool compact) {
     const char* code = compact ? "ROSA" : "MARTA";
     SecUsuML sec;
@@ -81,9 +84,11 @@ SecUsuML atTheTill(const SecUsuML& boss, bool compact) {
     sec.descrip = compact ? "Rosa Díaz" : "Marta León";
     sec.factippos = sec.canautomat = true;
     sec.actpos800600 = compact;
+    sec.acceusu = false;  // else each sign-in first asks him for a new password of the owner's
     sec.actcliente = sec.actvendedor = sec.actdeposito = false;
     sec.valcliente = "C-00012";
     sec.valvendedor = sec.valdeposito = "01";
+    setPassword(sec, code);
     qv::update(sec);
     return sec;
 }
