@@ -25,7 +25,7 @@ class Collector {
         : u_(user), restless_(restless), fields_(fields), money_(money), home_(u_.title()) {}
 
     void fillIn(const std::vector<Saying>& sayings) {
-        paysFirst_ = money_ && restless_.below(2);
+        paysFirst_ = money_ && restless_.strays();
         if (paysFirst_) say({"En Efectivo:", money_});
         for (const Saying& one : sayings) say(one);
         if (!paysFirst_) say({"En Efectivo:", money_});
@@ -43,7 +43,7 @@ class Collector {
     }
     /** Whoever pays first may be asked what is missing, or what for. */
     void listen() {
-        while (u_.title() != home_ && u_.message() != over) {
+        for (int windows = 0; windows < 5 && u_.title() != home_ && u_.message() != over; ++windows) {
             if (!paysFirst_) throw qv::Error(u_.title() + ": " + u_.message());
             restless_.story += "  is told: " + u_.title() + " " + u_.message() + "\n";
             asked_ = true;

@@ -56,6 +56,8 @@ class RestlessUser {
         story += "presses " + button + "\n";
         u_.click(button);
     }
+    /** Whether he does something that he would not do on the straight way. */
+    bool strays() { return steps_ && below(2); }
     int below(int limit) { return static_cast<int>(dice_() % static_cast<unsigned>(limit)); }
 
     std::string& story;

@@ -35,7 +35,7 @@ struct Means {
 /** What a clerk says of a document. Null: nothing, so that what is proposed stands. */
 struct Terms {
     const char *discount, *withheld;
-    Means means;
+    Means means, before;  // he may change his mind
     const char* days;
 };
 
@@ -45,12 +45,13 @@ class Clerk {
         : u_(user), restless_(restless), terms_(terms), home_(u_.title()) {}
 
     void sell() {
-        const bool paysFirst = restless_.below(2);
+        const bool paysFirst = restless_.strays();
         pass();
-        if (paysFirst) pay();
+        if (restless_.strays()) pay(terms_.before);
+        if (paysFirst) pay(terms_.means);
         say("Descuento global:", terms_.discount);
         say("IVA Retenido:", terms_.withheld);
-        if (!paysFirst) pay();
+        if (!paysFirst) pay(terms_.means);
         pass();
         accept();
     }
@@ -61,7 +62,7 @@ class Clerk {
         leavePaid();
     }
     void backToTotals() {
-        while (u_.title() != home_)
+        for (int windows = 0; windows < 5 && u_.title() != home_; ++windows)
             restless_.press(u_.shows("No") ? "No" : u_.shows("Cancelar") ? "Cancelar" : "Aceptar");
     }
     /** Any other way than back asks for the parts of the payment. */
@@ -75,10 +76,10 @@ class Clerk {
         leavePaid();
         pass();
     }
-    void pay() {
-        restless_.say(paid, terms_.means.amount);
-        if (terms_.means.parts) {
-            u_.type(terms_.means.parts);
+    void pay(const Means& means) {
+        restless_.say(paid, means.amount);
+        if (means.parts) {
+            u_.type(means.parts);
             planBills();
             restless_.pass(detail);
             planBills();  // where he has passed their amount
@@ -92,8 +93,8 @@ class Clerk {
     void planBills() {
         constexpr auto window = "Emisión giros o letras de cambio";
         if (u_.title() == window) restless_.pass(bills);
-        while (u_.title() == window)
-            restless_.press("Aceptar");  // from "Monto Global", a click leads to the bills first
+        for (int clicks = 0; clicks < 2 && u_.title() == window; ++clicks)
+            restless_.press("Aceptar");  // from "Monto Global", the first one leads to the bills
     }
     void demand(bool right) {
         if (!right) throw qv::Error(u_.title() + ": " + u_.message());
@@ -106,7 +107,7 @@ class Clerk {
             if (u_.message() == over) return u_.answer("Aceptar");
             demand(mayAsk);
             backToTotals();
-            pay();
+            pay(terms_.means);
         }
     }
 
@@ -143,7 +144,9 @@ TEST_P(AnyOrder, OfTheTotalsStoresWhatWasSaidLast) {
                                 "\n02/04/2026\n\n",                    // the first is due later
                                 Means::inBills}};
     tests::forSomeSeeds(8, [&](std::uint32_t seed, std::mt19937& dice) {
-        const Terms terms{oneOf(discounts, dice), oneOf(withheld, dice), oneOf(means, dice), oneOf(days, dice)};
+        Terms terms{oneOf(discounts, dice), oneOf(withheld, dice), oneOf(means, dice), {}, oneOf(days, dice)};
+        do terms.before = oneOf(means, dice);
+        while (terms.before.kind != terms.means.kind);
         const SaleKind kind = terms.means.kind == Means::plain ? oneOf(kinds, dice) : SaleKind::invoice;
         const bool usualDiscount = dice() % 2;
         dct->girfac = terms.means.kind == Means::inBills;

@@ -59,7 +59,7 @@ TEST_P(AnyOrder, OfAReturnsTotalsStoresWhatWasSaidLast) {
                 changed = false;
                 pass();
             };
-            const bool paysFirst = restless.below(2);
+            const bool paysFirst = restless.strays();
             pass();
             if (paysFirst) pay();
             if (refund) {
