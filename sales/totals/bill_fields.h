@@ -31,7 +31,7 @@ class BillFields {
   public:
     BillFields(ui::Window& window, const BillsUse& use) : w_(window), use_(use) {}
 
-    Financing proposed;  // what the plan begins with; its bills, if there are any, with their charges in `handling` …
+    Financing proposed;  // what the plan begins with. Its bills may be made already, with the charges below
     Money financed;      // to which the charges are added
     Financing plan;
     Money handling, interest;
