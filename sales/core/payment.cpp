@@ -113,9 +113,16 @@ qv::Verdict Payment::checkDiscount(const AmountOrPercent& typed) const {
                : "% del monto no puede ser mayor al 100 %.";
 }
 
-/** An accepted discount that is only passed stays, with its percentage and the withheld tax. */
+/** An accepted discount that is only passed, or typed once more, stays with its percentage and the withheld tax. */
 qv::Verdict Payment::discountTyped() {
-    if (discountAccepted_ && montodes == offered_) return {};
+    const CpdocuML& cpd = draft_.cpd;
+    const AmountOrPercent typed = AmountOrPercent::of(montodes.str());
+    const Number given = typed.percent ? Number(cpd.pordes) : Number(cpd.montodes);
+    if (discountAccepted_ && typed.number == given && checkDiscount(typed).ok()) {
+        ofCashier_ = ofCashier_ || montodes != offered_;
+        montodes = offered_;
+        return {};
+    }
     qv::Verdict verdict = applyDiscount();
     discountAccepted_ = verdict.ok();
     return verdict;

@@ -47,7 +47,9 @@ TEST_P(FullTotals, DiscountAndWithholdingAreCheckedAndCanBeGivenAnew) {
         EXPECT_EQ(u.focus(), "IVA Retenido:");
         u.press(key::Esc);
         EXPECT_EQ(u.value("Total general:"), "228.00") << "what was given stays when its field is only passed";
-        u.type("\n\n");
+        u.type("5%\n");
+        EXPECT_EQ(refusalAndFocus(u), " > IVA Retenido: 33.44") << "or when it is typed once more";
+        u.type("\n");
         pictures(u, "full");
         u.type("\n");
         u.click("Aceptar");
