@@ -153,13 +153,14 @@ void BillFields::startAgain() {
     addUp();
 }
 
+/** Enter leads to the bills. Whoever goes elsewhere keeps them as they were changed, and presses "Aceptar" once. */
 void BillFields::amountTyped() {
-    if (!use_.typedAmount) total_ = plan.bills.empty() || !w_.back() ? financed + handling + interest : Number(sum_);
+    const bool staysAsItIs = !plan.bills.empty() && (w_.back() || leadsElsewhere(w_));
+    if (!use_.typedAmount) total_ = staysAsItIs ? Number(sum_) : financed + handling + interest;
     if (total_ < 0) return w_.refuse(*global_, "El monto no puede ser negativo.");
     if (w_.back() || !ensureFirstDue()) return;
     if (!total_) return w_.refuse(*global_, "Monto no puede ser cero.");
-    if (use_.typedAmount && total_ == sum_ && !w_.key())
-        return;  // a click elsewhere keeps the bills as they were changed
+    if (staysAsItIs && total_ == sum_) return;
     if (amountAccepted) amountAccepted();
     makePlan(false);
     w_.refresh();

@@ -203,7 +203,9 @@ qv::Verdict PaymentDetail::checkFinanced() const {
 
 void PaymentDetail::financedTyped() {
     qv::Verdict verdict = checkFinanced();
-    if (verdict.ok() && !w_.key() && !draft_.financing.bills.empty()) return;  // a click elsewhere keeps the bills
+    const bool nothingLeft = !cpd_.montogiros && !payment_.rest(Payment::financed);
+    if (leadsElsewhere(w_) && (nothingLeft || (verdict.ok() && !draft_.financing.bills.empty())))
+        return;  // to lower another part, or with the bills as they are
     if (verdict.ok() && !planBills()) verdict = "No se crearon los giros o letras de cambio.";
     if (w_.passes({verdict, cpd_.montogiros}))
         w_.focus(*accept_);

@@ -91,10 +91,9 @@ class Clerk {
         total_ = u_.value("Total general:");
     }
     void planBills() {
-        constexpr auto window = "Emisión giros o letras de cambio";
-        if (u_.title() == window) restless_.pass(bills);
-        for (int clicks = 0; clicks < 2 && u_.title() == window; ++clicks)
-            restless_.press("Aceptar");  // from "Monto Global", the first one leads to the bills
+        if (u_.title() != "Emisión giros o letras de cambio") return;
+        restless_.pass(bills);
+        restless_.press("Aceptar");
     }
     void demand(bool right) {
         if (!right) throw qv::Error(u_.title() + ": " + u_.message());

@@ -263,6 +263,7 @@ TEST_P(PaymentDetail, BillsKeepWhatWasTypedWhileItFits) {
         u.type("3\n");
         EXPECT_EQ(u.value("Monto manejo:") + " " + u.value("Monto interés:"), "4.00 6.00");
         EXPECT_EQ(u.lines().size(), 3);
+        u.click("Monto Global:");
         u.click("Aceptar");
         u.click("Monto a financiar:");
         u.click("En Efectivo:");
@@ -270,10 +271,27 @@ TEST_P(PaymentDetail, BillsKeepWhatWasTypedWhileItFits) {
         u.type("\n");
         EXPECT_EQ(u.lines().size(), 3);
         u.press(key::Esc);
-        u.press(key::Esc);
-        acceptAndSave(u);
+        u.click("Monto a financiar:");
+        u.press(key::Alt + 'A');
+        EXPECT_EQ(u.focus(), "Orden de compra:");
+        u.click("Aceptar");
     });
     EXPECT_EQ(saved({"MONTOEFE", "MONTOGIROS", "MONTOMANEJO", "MONTOINTERES"}), "132 100 4 6");
+}
+
+TEST_P(PaymentDetail, BillsForWhichNothingIsLeftLetAnotherPartBeLowered) {
+    dct->girfac = true;
+    full([](User& u) {
+        u.type("\n");
+        u.click("¿Cancelar con financiamiento?");
+        u.click("Monto a financiar:");
+        u.click("En Efectivo:");
+        EXPECT_EQ(refusalAndFocus(u), " > En Efectivo: 232.00");
+        u.click("Monto a financiar:");
+        u.click("¿Cancelar con financiamiento?");
+        acceptAndSave(u);
+    });
+    EXPECT_EQ(saved({"MONTOEFE", "MONTOGIROS"}), "232 0");
 }
 
 TEST_P(PaymentDetail, BillsAreADebtThatTheCustomerMayHaveOrTheUserMayGrant) {
