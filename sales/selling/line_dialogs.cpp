@@ -28,7 +28,7 @@ void chooseAmong(Window& w, List& list, int rows) {
     list.rows(rows).accepted([&w] { w.close(true); });
     list.on(key::Up, [&list, rows] { list.go((list.row() + rows - 1) % rows); });
     list.on(key::Down, [&list, rows] { list.go((list.row() + 1) % rows); });
-    w.cancel("&Aceptar").icon("check").main();
+    w.ok();
 }
 
 /** Edits the ten lines of a description. `limited` cuts them to the lengths that the company prints. */
@@ -95,7 +95,7 @@ bool VendeSeriales(const Draft& draft, Line& line, const EntryHabits& habits) {
     return hasItsSerials(line);
 }
 
-void Precios(DetMovML& det, const InventML& inv) {
+bool Precios(DetMovML& det, const InventML& inv) {
     struct Level {
         std::uint8_t number = 0;
         qv::Text<20> name;
@@ -109,9 +109,13 @@ void Precios(DetMovML& det, const InventML& inv) {
     list.column("Precio", level.price, "n14.2");
     list.column("Precio + " + glo->idimpuesto.str(), level.taxed, "n14.2b");
     chooseAmong(w, list, 3);
-    w.run();
+    const auto own = std::ranges::find(levels, Money(det.precosuni), &Level::price);
+    const int before = own == levels.end() ? 0 : static_cast<int>(own - levels.begin());
+    list.go(before);
+    if (!w.run() && list.row() == before) return false;
     det.precio = level.number;
     det.precosuni = level.price;
+    return true;
 }
 
 void DescripcionAmpliada(Line& line) {

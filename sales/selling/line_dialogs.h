@@ -13,8 +13,11 @@ namespace shop::sales {
 
 /** Lets the user type, pick or generate a line's serial numbers. False: they are not as many as the quantity. */
 bool VendeSeriales(const Draft& draft, Line& line, const EntryHabits& habits);
-/** Lets the user choose one of the product's list prices. The highlighted one is taken, however the window is left. */
-void Precios(DetMovML& det, const InventML& inv);
+/**
+ * Lets the user choose one of the product's list prices. Who moves to another one takes it, however the window is left. False:
+ * he only looked.
+ */
+bool Precios(DetMovML& det, const InventML& inv);
 /** Edits a line's extended description of ten lines. A new one begins with the line's description. */
 void DescripcionAmpliada(Line& line);
 /** Edits the extended description of a line that is in the document. False: nothing changed. */

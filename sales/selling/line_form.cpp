@@ -295,8 +295,7 @@ void LineForm::setDialogKeys(Control& field) {
         if (allowed(dct->actampliar, "usar la descripción ampliada")) DescripcionAmpliada(line_);
     });
     field.on(key::F5, [this] {
-        if (!allowed(dct->cambiarprecio, "cambiar precio") || withoutPrice()) return;
-        Precios(det_, inv_);
+        if (!allowed(dct->cambiarprecio, "cambiar precio") || withoutPrice() || !Precios(det_, inv_)) return;
         priceBefore_ = det_.precosuni;
         priced_ = qv::Number(det_.cantidad);
     });

@@ -224,7 +224,7 @@ TEST_P(Forms, SerialsAreGeneratedFromStockAndCorrected) {
     EXPECT_EQ(draft.lines().at(0).serials, (std::vector<std::string>{"A0098", "A0100", "X2"}));
 }
 
-TEST_P(Forms, ThePriceWindowChoosesHoweverItIsLeft) {
+TEST_P(Forms, ThePriceWindowChangesNothingUntilAnotherPriceIsChosen) {
     goods("P1", 100, 50, [](InventML&) {});
     draft.precio = 2, dct->cambiarprecio = true;
     const auto price = [&](std::vector<int> keys) {
@@ -236,8 +236,10 @@ TEST_P(Forms, ThePriceWindowChoosesHoweverItIsLeft) {
                               }).det;
         return std::to_string(det.precio) + " " + det.precosuni.text();
     };
-    EXPECT_EQ(price({key::Enter}), "1 100.00");
-    EXPECT_EQ(price({key::Up, key::Esc}), "3 80.00");
+    EXPECT_EQ(price({key::Esc}), "2 90.00");
+    EXPECT_EQ(price({key::Enter}), "2 90.00");
+    EXPECT_EQ(price({key::Up, key::Enter}), "1 100.00");
+    EXPECT_EQ(price({key::Down, key::Esc}), "3 80.00");
 }
 
 TEST_P(Forms, AnAmountDiscountStaysToTheCentWhileItsLineDoes) {
@@ -291,8 +293,12 @@ TEST_P(Forms, AnAgreedPriceAndAGrantedDiscountStayWhileTheQuantityDoes) {
 
     const Line chosen = enter([](User& u) {
         u.type("P1\n12");
+        u.press(key::F5), u.press(key::Esc);
+        u.type("\n");
+        EXPECT_EQ(u.value("Precio:"), "18.00") << "the prices were only looked at";
+        u.click("Cantidad:");
         u.press(key::F5);
-        u.press(key::Up), u.press(key::Enter);
+        u.press(key::Down), u.press(key::Enter);
         u.type("\n");
         u.click("Cantidad:");
         u.type("\n\n");
