@@ -15,7 +15,6 @@
 #include "data/products/stock.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/field_rules.h"
-#include "sales/core/patient.h"
 
 using namespace ui;
 
@@ -79,18 +78,12 @@ void SaleWindow::startNextSale() {
     }
 }
 
-/** Without lines nothing is asked: the user only corrects the header, so what he typed of the patient stays. */
+/** Gives up the lines that there are, if the user agrees. */
 void SaleWindow::startAgain() {
-    if (!sale_.confirmDiscard()) return w_.focus(*list_);
-    const CpdocuML typed = rows_.empty() ? cpd_ : CpdocuML();
-    const auto scans = rows_.empty() ? sale_.habits.scans : std::deque<std::string>();
-    if (!begin()) return;
-    sale_.habits.scans = scans;
-    copyPatient(typed, cpd_);
-    if (user_.customer)
-        goTo(customer);
+    if (sale_.confirmDiscard())
+        startNextSale();
     else
-        goOn(customer);
+        w_.focus(*list_);
 }
 
 bool SaleWindow::mayLeave() {

@@ -75,11 +75,11 @@ void SaleWindow::showLines(int row) {
 
 // Totals
 
-/** Esc on the list goes on to the totals. Without lines it gives up the document. */
+/** Esc on the list goes on to the totals. Without lines it leads back to the customer. */
 void SaleWindow::escape(bool other) {
     if (!rows_.empty()) return total(other);
     if (user_.customer)
-        startAgain();
+        goTo(customer);
     else
         closeUnasked();
 }

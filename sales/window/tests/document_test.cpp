@@ -94,7 +94,7 @@ TEST_P(Documents, EachKeyOfTheHeaderLandsOnItsField) {
             ASSERT_EQ(u.message() + u.focus(), step.focus) << "step " << &step - road;
             if (u.focus() == "Teléfonos:") u.shot("sale-occasional.png");
         }
-        EXPECT_EQ(u.value("Cliente:") + u.value("Vendedor:"), "") << "a new document";
+        EXPECT_EQ(u.value("Cliente:") + u.value("Vendedor:"), "C9V1") << "the way back keeps what was chosen";
         u.press(key::Esc);
         told(u, "¿Desea salir totalmente del módulo de facturación?", "Sí");
     });
