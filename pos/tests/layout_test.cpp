@@ -42,6 +42,21 @@ TEST_P(Layout, NoTillScrollsAndAFingerMovesItsList) {
         });
 }
 
+TEST_P(Layout, ADiscountLeavesThePriceOfAPieceInSight) {
+    changeCustomer([](ProCliML& pro) { pro.pormaxdespar = 50; });
+    dct->actdesctopar = true;
+    wide([](User& u) {
+        u.screen(1024, 768);
+        u.click("Café");
+        u.click("Modificar");
+        u.click("Descuento:");
+        u.type("%10\n");
+        EXPECT_EQ(u.value("Total:"), "10.44");
+        u.shot("pos-discount.png");
+        u.heading("Precio unitario");
+    });
+}
+
 TEST_P(Layout, TheWindowsAboveATillFitTheSmallestScreenWithTheKeyboard) {
     createTheOthers();
     addPhoneAndKit();

@@ -47,8 +47,10 @@ int makeRoom(const std::vector<ListColumn>& columns, std::vector<int>& widths, i
         won += given;
     };
     narrowTo(readable);
-    for (std::size_t i = 0; i < columns.size() && won < missing; ++i)
-        if (columns[i].givesWay) won += std::exchange(widths[i], 0);
+    const auto turnOf = [](const ListColumn& c) { return c.field.isText() ? 0 : c.heading.empty() ? 1 : 2; };
+    for (int turn = 0; turn < 3; ++turn)  // an amount without a heading would be read as the one that it outlives
+        for (std::size_t i = 0; i < columns.size() && won < missing; ++i)
+            if (columns[i].givesWay && turnOf(columns[i]) == turn) won += std::exchange(widths[i], 0);
     narrowTo(narrowest);
     return won;
 }
@@ -276,7 +278,7 @@ QRect ListWidget::place(int n) const {
 
 QRect ListWidget::heading(const QString& title) const {
     for (int i = 0; i < static_cast<int>(widths_.size()); ++i)
-        if (text(list_.columns[static_cast<std::size_t>(i)].heading) == title)
+        if (widths_[i] && text(list_.columns[static_cast<std::size_t>(i)].heading) == title)
             return QRect(cell(top_, i).left() + 5, headings().top(), widths_[i] - 10, headings().height()) & headings();
     return {};
 }
