@@ -8,6 +8,7 @@
 #include "data/products/typed_product.h"
 #include "data/tables/seriales.h"
 #include "runtime/store/records.h"
+#include "runtime/windows/field_rules.h"
 #include "runtime/windows/list_editing.h"
 #include "runtime/windows/scanner.h"
 
@@ -21,15 +22,23 @@ using Serials = std::vector<std::string>;
 
 constexpr std::size_t longestSerial = 30;
 
+/** Has serials typed into this window, and not the products that are scanned for the window below. */
+void takeSerials(Window& window, const SerialRequest& request) {
+    takeScans(window,
+              [&request](const std::string& scan) { return !request.namesProduct || !request.namesProduct(scan); });
+}
+
 /** Lets the user mark serials of the warehouse. What is marked is taken, however the window is left. */
-Serials SeleccionarSeriales(const std::string& product, const std::string& warehouse) {
+Serials SeleccionarSeriales(const SerialRequest& request) {
     Seriales ser;
     std::vector<std::int64_t> marked;
     const auto onHand = [&](qv::View& view) {
-        view.only(ser.codpro, qv::Value(product)).only(ser.codigo, qv::Value(warehouse));
+        view.only(ser.codpro, qv::Value(request.product)).only(ser.codigo, qv::Value(request.warehouse));
     };
     std::int32_t count = -1;  // not counted yet
+    const UnknownCode noneTyped;
     Window w("Seriales");
+    takeSerials(w, request);
     w.text("Use el botón del ratón o la barra espaciadora para seleccionar.");
     List& list = w.list(ser, Seriales::keyser03);
     onHand(list.view());
@@ -144,7 +153,7 @@ SerialWindow::SerialWindow(const SerialRequest& request, Serials& serials)
       quantity_(request.quantity),
       w_(kind_.title, kind_.name) {
     for (const std::string& serial : serials_) keys_.insert(serialKey(serial));
-    takeScans(w_, [this](const std::string& scan) { return !request_.namesProduct || !request_.namesProduct(scan); });
+    takeSerials(w_, request_);
     w_.group();
     w_.text("Producto:", description_);
     field_ = &w_.entry("S&erial:", typed_).size(300).hidden(request_.onlyShown);
@@ -254,7 +263,7 @@ void SerialWindow::takeOut(bool toCorrect) {
 }
 
 void SerialWindow::pick() {
-    for (const std::string& serial : SeleccionarSeriales(request_.product, request_.warehouse)) add(serial);
+    for (const std::string& serial : SeleccionarSeriales(request_)) add(serial);
     changed();
 }
 

@@ -168,7 +168,7 @@ TEST_P(Forms, AComponentComesFromTheWarehouseThatHasIt) {
     ProPro rpp;
     rpp.codpro = "KIT", rpp.codpropro = "TEL", rpp.cantidad = 2;
     add(std::move(rpp));
-    onHand("02", "TEL", {"B1", "B2", "B3"});
+    onHand("02", "TEL", {"TEL-1", "TEL-2", "TEL-3"});
     dct->actexistencias = dct->cambiardeposito = true;
     enter([](User& u) {
         u.type("KIT\n\n");
@@ -186,7 +186,8 @@ TEST_P(Forms, AComponentComesFromTheWarehouseThatHasIt) {
         EXPECT_EQ(u.row(), "02\tBodega\t7.00\t5.00\t");
         u.press(key::Enter);
         u.press(key::F2);
-        u.type("B3\nB1\n"), u.press(key::Esc);
+        for (const char* scan : {"TEL-3\n", "TEL-9\n", "TEL-1\n"}) u.burst(scan, 5), u.wait(100);
+        u.press(key::Esc);
         u.shot("serials.png");
         u.type("\n\n");
         u.press(key::Esc);
@@ -196,7 +197,7 @@ TEST_P(Forms, AComponentComesFromTheWarehouseThatHasIt) {
     EXPECT_EQ(stored("TEL").existencia.text() + " " + stored("TEL").existencia2.text(), "1.000 5.000");
     Seriales ser;
     ser.codpro = "TEL", ser.codigo = "02";
-    EXPECT_EQ(rowsOf(ser, Seriales::keyser03, 2).at(0).serial, "B2");
+    EXPECT_EQ(rowsOf(ser, Seriales::keyser03, 2).at(0).serial, "TEL-2");
 }
 
 TEST_P(Forms, SerialsAreGeneratedFromStockAndCorrected) {
