@@ -3,7 +3,9 @@
 #include "data/documents/kinds.h"
 #include "data/lookups/lookups.h"
 #include "data/tables/procliml.h"
+#include "runtime/store/records.h"
 #include "runtime/windows/browse.h"
+#include "runtime/windows/scanner.h"
 
 using namespace ui;
 
@@ -28,6 +30,12 @@ bool SelecClientes(Request request, ProCliML& pro) {
     Browse w("Clientes disponibles", request, pro, ProCliML::keypro01);
     w.rows.column("Código", pro.codigo);
     w.rows.column("Nombre", pro.nombre, "s60").only(pro.tipreg, docSide::customer);
+    takeScans(w, [](const std::string& card) {  // a product is the next line of the sale below
+        ProCliML holder;
+        holder.tipreg = docSide::customer;
+        holder.codigo = card;
+        return qv::get(holder);
+    });
     return parties(w, request, pro);
 }
 

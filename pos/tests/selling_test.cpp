@@ -358,6 +358,19 @@ TEST_P(Cashier, WhatWasTypedForAWalkInCustomerGoesIntoTheFormOfANewOne) {
     });
 }
 
+TEST_P(Cashier, ACustomersCardIsScannedInTheListOfCustomers) {
+    createTheOthers();
+    addCustomer("SOCIO-7", "Berta", "");
+    wide([](User& u) {
+        scan(u, bread);
+        u.click("Cambio cliente");
+        scan(u, coffee);  // waits for the sale
+        scan(u, "SOCIO-7");
+        EXPECT_EQ(u.value("Cliente:"), "Berta");
+        EXPECT_EQ(u.rows(), 2);
+    });
+}
+
 TEST_P(Cashier, ANameTypedIntoTheBoxFindsItsProduct) {
     createTheOthers();
     wide([](User& u) {
