@@ -470,7 +470,7 @@ void Administrator::run() {
     list_ = &list;
     addColumns(list);
     const auto chosen = [this] { return row_.format != nullptr; };
-    auto& show = w.command("&Impresión Preliminar", [this] { print(); });
+    auto& show = w.command("&Impresión Preliminar", [&] { print(), w.focus(list); });
     w.command("E&xpandir Todos", [this] { setAllOpen(true); }).icon("unfold-vertical");
     w.command("C&ontraer Todos", [this] { setAllOpen(false); }).icon("fold-vertical");
     auto& add = w.command("&Agregar", [this] { design(true); }).icon("plus");

@@ -58,6 +58,7 @@ bool Bancos_Brw(Request request, Bancos& ban) {
                   Movbanco mov;
                   mov.codigo = ban.codigo;
                   MovimientosBanco_Brw(request == Request::View ? request : Request::Change, mov);
+                  w.focus(w.rows);
               })
         .icon("list")
         .enableIf([&] { return w.rows.any(); });

@@ -153,7 +153,11 @@ TEST_F(Administration, HeadingsSortWithinFoldersAndTheRowIsRemembered) {
         EXPECT_NE(u.row().find("Alfa"), std::string::npos);
         u.press(key::Enter), u.click("Aceptar");
         EXPECT_EQ(u.message(), "Alfa||No hay datos que imprimir.");
-        u.answer("Aceptar"), u.press(key::Esc);
+        u.answer("Aceptar");
+        u.click("Impresión Preliminar"), u.click("Salir");
+        u.type("Formatos de F");
+        EXPECT_NE(u.row().find("Formatos de Factura"), std::string::npos) << "and not what these letters press";
+        u.press(key::Esc);
     });
 }
 

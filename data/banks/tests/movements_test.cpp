@@ -137,6 +137,19 @@ TEST_P(BankMovementOn, IsStoredWithItsLinesOnceTheyBalance) {
          });
 }
 
+TEST_P(BankMovementOn, LeavesTheKeyboardToTheListOfBanks) {
+    Bancos ban;
+    ban.codigo = "A1";
+    qv::insert(ban);
+    play([&] { Bancos_Brw(Request::Change, ban); },
+         [](User& u) {
+             u.click("Movimientos"), u.click("Salir");
+             u.type("B1");  // "b" by itself deletes
+             EXPECT_TRUE(u.row().starts_with("B1")) << u.row();
+             u.press(key::Esc);
+         });
+}
+
 TEST_P(BankMovementOn, RefusesWhatIsWrong) {
     play([&] { MovimientosBanco_Brw(Request::Change, mov); },
          [](User& u) {
