@@ -142,6 +142,20 @@ TEST_P(StockWindows, ALineIsStoredOnlyThroughItsChecks) {
     EXPECT_GT(qv::Number(all<CpdocuML>().back().montoimp), 0);
 }
 
+TEST_P(StockWindows, ScannedSerialsAreMarkedAmongTheAvailableOnes) {
+    ASSERT_TRUE(record(stockKind::charge(), "01", {{"TV", 4, {"SN-01", "SN-02", "SN-03", "SN-04"}}}));
+    play(Descargos_Brw, [](User& u) {
+        u.type("\n1\n\nRosa\n\n\nTV\n2\n");
+        u.press(key::F2);
+        for (const char* serial : {"SN-03", "SN-00", "SN-01"}) u.burst(serial + std::string("\n"), 2);
+        u.press(key::Esc);
+        EXPECT_EQ(u.lines(), (std::vector<std::string>{"SN-01", "SN-03"})) << "and none in place of the unknown one";
+        u.press(key::Esc);
+        told(u, "Sí");
+        giveUp(u);
+    });
+}
+
 TEST_P(StockWindows, NoWayOutLosesLinesUnasked) {
     const std::string question = "¿Desea anular la carga de esta transacción?";
     play(Cargos_Brw, [&](User& u) {
