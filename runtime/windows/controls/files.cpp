@@ -130,7 +130,7 @@ bool choosePath(std::string& path, Label title, const QStringList& kinds, Wanted
     };
     enter(place);
     auto goUp = [&] { enter(above(words(place)).toStdString()); };
-    up.state().pressed = goUp;
+    up.state().pressed = [&] { goUp(), w.focus(wanted == Wanted::newFile ? file : list); };
     list.on(key::Backspace, goUp);
 
     folder.accepted([&] {

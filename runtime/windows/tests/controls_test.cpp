@@ -308,6 +308,8 @@ TEST(Controls, FilesAreChosenAndNotReplacedUnasked) {
              u.press(key::Backspace);
              EXPECT_EQ(u.value("Carpeta:"), folder.string());
              u.press(key::Enter);
+             u.click("");        // the button that leads up
+             u.type("logos\n");  // "s" by itself closes
              u.doubleClick("tienda.png");
          });
     EXPECT_EQ(path, (folder / "logos" / "tienda.png").string());
