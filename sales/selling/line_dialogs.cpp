@@ -110,7 +110,7 @@ bool Precios(DetMovML& det, const InventML& inv) {
     list.column("Precio + " + glo->idimpuesto.str(), level.taxed, "n14.2b");
     chooseAmong(w, list, 3);
     const auto own = std::ranges::find(levels, Money(det.precosuni), &Level::price);
-    const int before = own == levels.end() ? 0 : static_cast<int>(own - levels.begin());
+    const int before = det.precosuni && own != levels.end() ? static_cast<int>(own - levels.begin()) : 0;
     list.go(before);
     if (!w.run() && list.row() == before) return false;
     det.precio = level.number;

@@ -228,9 +228,10 @@ TEST_P(Forms, SerialsAreGeneratedFromStockAndCorrected) {
 TEST_P(Forms, ThePriceWindowChangesNothingUntilAnotherPriceIsChosen) {
     goods("P1", 100, 50, [](InventML&) {});
     draft.precio = 2, dct->cambiarprecio = true;
-    const auto price = [&](std::vector<int> keys) {
+    goods("P2", 100, 50, [](InventML& inv) { inv.precio2 = 0; });
+    const auto price = [&](std::vector<int> keys, const char* product = "P1\n") {
         const DetMovML& det = enter([&](User& u) {
-                                  u.type("P1\n");
+                                  u.type(product);
                                   u.press(key::F5);
                                   for (const int key : keys) u.press(key);
                                   u.type("\n");
@@ -241,6 +242,7 @@ TEST_P(Forms, ThePriceWindowChangesNothingUntilAnotherPriceIsChosen) {
     EXPECT_EQ(price({key::Enter}), "2 90.00");
     EXPECT_EQ(price({key::Up, key::Enter}), "1 100.00");
     EXPECT_EQ(price({key::Down, key::Esc}), "3 80.00");
+    EXPECT_EQ(price({key::Enter}, "P2\n"), "1 100.00") << "the price that the line lacks is not offered";
 }
 
 TEST_P(Forms, AnAmountDiscountStaysToTheCentWhileItsLineDoes) {
