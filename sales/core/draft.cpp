@@ -70,7 +70,9 @@ void Draft::buildParts(Line& kitLine, const Number& quantity, bool taxed, int le
         det.fhprodbase = kitLine.det.fechora;
         det.tiptran = docKind::invoice;  // until the document is saved
         det.procesado = true;
+        const Money typed = det.precosuni;
         priceLine(det, inv, level ? level : precio, rules);
+        if (!det.precosuni) det.precosuni = typed;
         totalLine(det);
         SaleRules taxes = rules;
         taxes.formal = rules.formal || !taxed;

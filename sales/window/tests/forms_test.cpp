@@ -200,6 +200,21 @@ TEST_P(Forms, AComponentComesFromTheWarehouseThatHasIt) {
     EXPECT_EQ(rowsOf(ser, Seriales::keyser03, 2).at(0).serial, "TEL-2");
 }
 
+TEST_P(Forms, APriceTypedForAComponentStaysWhenItsKitIsOpenedAgain) {
+    goods("KIT", 100, 0, [](InventML& inv) { inv.procompuesto = true; });
+    goods("P1", 0, 50, [](InventML&) {});
+    ProPro rpp;
+    rpp.codpro = "KIT", rpp.codpropro = "P1", rpp.cantidad = 1;
+    add(std::move(rpp));
+    const Line kit = enter([](User& u) {
+        u.type("KIT\n\n\n1\n");
+        told(u, "Advertencia : Este producto no posee precio.");
+        u.type("7\n\n");
+    });
+    play([&] { MovimientoINFO_Frm(Request::Change, draft, kit, habits); }, [](User& u) { u.type("\n\n"); });
+    EXPECT_EQ(draft.lines().at(0).parts.at(0).det.total.text(), "7.00");
+}
+
 TEST_P(Forms, SerialsAreGeneratedFromStockAndCorrected) {
     goods("TEL", 100, 5, [](InventML& inv) { inv.usaserial = true; });
     onHand("01", "TEL", {"A0098", "A0100"});
