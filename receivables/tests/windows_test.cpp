@@ -272,6 +272,24 @@ TEST_P(Clerk, APartBehindACardThatIsTooHighNowIsPassedAtZero) {
     });
 }
 
+TEST_P(Clerk, CashThatIsOnlyAPartStaysWhenTheNetAmountChanges) {
+    invoice(1);
+    inAccount([](User& u) {
+        u.press(key::Alt + 'P');
+        u.type("\n\n\n");
+        u.press(key::Esc);
+        u.click("En Efectivo:");
+        u.type("30");
+        u.click("Otra N/C 1:");
+        u.type("5\n");
+        EXPECT_EQ(u.value("Neto a cobrar:") + " " + u.value("En Efectivo:"), "111.00 30.00");
+        u.click("En Tarjeta:");
+        EXPECT_EQ(u.value("En Tarjeta:"), "81.00");
+        u.click("Salir");
+        u.click("Cancelar");
+    });
+}
+
 TEST_P(Clerk, AVatAndAWithheldTaxStayWhileTheirBaseDoes) {
     changeCustomer([](ProCliML& pro) { pro.conespecial = true; });
     invoice(1);

@@ -179,12 +179,14 @@ Number Payment::withholdable() { return rest(withheld) - draft_.cpd.cambio; }
 /** The header takes the withholding, and cash what it leaves. */
 void Payment::withholdIncomeTax() {
     if (!incomeTax.amount) incomeTax.clear();
+    const bool onlyPartTyped = rest(parts) > 0;
     draft_.cpd.montoret = incomeTax.amount;
     draft_.cpd.porret = std::min<Number>(incomeTax.rate, 100);
-    followInCash();
+    if (!onlyPartTyped) followInCash();
 }
 
 void Payment::advanceTyped() {
+    followInCash();
     if (incomeTaxTyped_ && incomeTax.amount <= withholdable())
         withholdIncomeTax();
     else

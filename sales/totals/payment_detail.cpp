@@ -155,6 +155,7 @@ void PaymentDetail::addCommands() {
 void PaymentDetail::opened() {
     if (!payment_.hasAfter(Payment::cash)) {
         payment_.clearFrom(Payment::advance);
+        payment_.payInCash();
         payment_.offerIncomeTax();
     }
     w_.refresh();

@@ -279,6 +279,22 @@ TEST_P(PaymentDetail, BillsKeepWhatWasTypedWhileItFits) {
     EXPECT_EQ(saved({"MONTOEFE", "MONTOGIROS", "MONTOMANEJO", "MONTOINTERES"}), "132 100 4 6");
 }
 
+TEST_P(PaymentDetail, CashThatIsOnlyAPartStaysWhenTheIncomeTaxChanges) {
+    customer([](ProCliML& pro) { pro.calcimpuesto = true, pro.porret = 2; });
+    full([](User& u) {
+        u.type("\n");
+        u.click("En Efectivo:");
+        u.press(key::Esc);  // no kind of tax is picked yet
+        u.type("30");
+        u.click("Monto:");
+        u.type("1");
+        u.click("En Tarjeta:");
+        EXPECT_EQ(u.value("En Efectivo:") + " " + u.value("En Tarjeta:"), "30.00 201.00");
+        u.click("Cancelar");
+        u.click("Salir");
+    });
+}
+
 TEST_P(PaymentDetail, BillsForWhichNothingIsLeftLetAnotherPartBeLowered) {
     dct->girfac = true;
     full([](User& u) {
