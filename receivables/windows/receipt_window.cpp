@@ -203,13 +203,12 @@ void ReceiptWindow::opened() {
     w_.refresh();
 }
 
-/** Cash that pays it all follows the net amount. Any other payment stays, and has to be corrected if it does not fit. */
+/** Cash follows the net amount. What was said otherwise stays, and has to be corrected if it does not fit any more. */
 void ReceiptWindow::followNet() {
     total_ = receipt_.total();
     if (receipt_.split.montopag == receipt_.net()) return;
-    const bool paidAll = split_.isComplete();
     receipt_.split.montopag = receipt_.net();
-    if (paidAll) split_.followInCash();
+    split_.followInCash();
 }
 
 void ReceiptWindow::proposeAdvance() { less_.advance = std::min<Number>(customer_.anticipos, receipt_.total()); }

@@ -179,14 +179,12 @@ Number Payment::withholdable() { return rest(withheld) - draft_.cpd.cambio; }
 /** The header takes the withholding, and cash what it leaves. */
 void Payment::withholdIncomeTax() {
     if (!incomeTax.amount) incomeTax.clear();
-    const bool onlyPartTyped = rest(parts) > 0;
     draft_.cpd.montoret = incomeTax.amount;
     draft_.cpd.porret = std::min<Number>(incomeTax.rate, 100);
-    if (!onlyPartTyped) followInCash();
+    followInCash();
 }
 
 void Payment::advanceTyped() {
-    followInCash();
     if (incomeTaxTyped_ && incomeTax.amount <= withholdable())
         withholdIncomeTax();
     else
@@ -236,7 +234,7 @@ qv::Verdict Payment::paidTyped() {
     cpd.fecvenc = cpd.fecemis + cpd.diasven;
     baseimponible = taxable();
     clearFrom(advance);
-    cpd.montoefe = cpd.montopag;
+    payInCash();
     return why;
 }
 

@@ -1,5 +1,7 @@
 #include "sales/core/payment_split.h"
 
+#include <algorithm>
+
 #include "data/tables/tipostar.h"
 #include "runtime/store/records.h"
 #include "sales/core/draft.h"
@@ -54,13 +56,19 @@ bool PaymentSplit::hasAfter(Part part) {
     return false;
 }
 
+void PaymentSplit::takeRest(Part part) {
+    if (part == cash) return payInCash();
+    amount(part) = std::max<Number>(rest(part), 0);  // the parts before it may exceed a total that fell
+    if (!amount(part)) clear(part);
+}
+
 void PaymentSplit::payInCash() {
     clearFrom(cash);
-    amount(cash) = rest(cash);
+    amount(cash) = proposedCash_ = rest(cash);
 }
 
 void PaymentSplit::followInCash() {
-    if (!hasAfter(cash)) payInCash();
+    if (amount(cash) == proposedCash_ && !hasAfter(cash)) payInCash();
 }
 
 qv::Decimal<2, 13> PaymentSplit::advances() const {

@@ -18,7 +18,7 @@ class PaymentSplit {
   public:
     /** `financing` is the plan of the part that bills pay; without one there is no such part. */
     PaymentSplit(CpdocuML& header, const ProCliML& customer, Financing* financing = nullptr)
-        : header_(header), customer_(customer), financing_(financing) {}
+        : header_(header), customer_(customer), financing_(financing), proposedCash_(header.montoefe) {}
 
     enum Part : std::uint8_t { advance, withheld, cash, cheque, card, instrument1, instrument2, financed, parts };
 
@@ -29,8 +29,9 @@ class PaymentSplit {
     void clearFrom(Part part);                      // this part and all after it
     bool isComplete() { return rest(parts) == 0; }  // together the parts are what is paid
     bool hasAfter(Part part);                       // money in a part behind this one
+    void takeRest(Part part);                       // what those before it leave is paid so
     void payInCash();                               // what the advance and the withheld tax leave
-    /** The same, unless a cheque, a card or bills are to pay some of it: then the parts have to be corrected. */
+    /** The same, unless other cash was typed or there is money after it: then the parts have to be corrected. */
     void followInCash();
     qv::Decimal<2, 13> advances() const;  // the customer's, as they are now
 
@@ -38,6 +39,7 @@ class PaymentSplit {
     CpdocuML& header_;
     const ProCliML& customer_;
     Financing* financing_;
+    Money proposedCash_;
 };
 
 /** Refuses change that is given out of an advance, a withholding or bills: no money was handed over for it. */

@@ -81,10 +81,7 @@ void SplitFields::addInstrument(Part part) {
 
 /** What pays the whole stays when a part is only entered. A code that is still missing is looked for. */
 void SplitFields::entered(Part part) {
-    if (!split_.isComplete() && !split_.hasAfter(part)) {
-        split_.amount(part) = std::max<Number>(split_.rest(part), 0);
-        if (!has(part)) split_.clear(part);
-    }
+    if (!split_.isComplete() && !split_.hasAfter(part)) split_.takeRest(part);
     w_.refresh();
     if (part == PaymentSplit::cash && cashEntered) cashEntered();
     if (part == PaymentSplit::card && cpd_.montoche) pickIfEmpty(cpd_.codbanco, SeleccBanco, &Bancos::codigo);

@@ -279,17 +279,23 @@ TEST_P(PaymentDetail, BillsKeepWhatWasTypedWhileItFits) {
     EXPECT_EQ(saved({"MONTOEFE", "MONTOGIROS", "MONTOMANEJO", "MONTOINTERES"}), "132 100 4 6");
 }
 
-TEST_P(PaymentDetail, CashThatIsOnlyAPartStaysWhenTheIncomeTaxChanges) {
-    customer([](ProCliML& pro) { pro.calcimpuesto = true, pro.porret = 2; });
+TEST_P(PaymentDetail, CashThatIsOnlyAPartStaysWhenWhatComesBeforeItChanges) {
+    customer([](ProCliML& pro) { pro.calcimpuesto = true, pro.porret = 2, pro.anticipos = 50; });
     full([](User& u) {
         u.type("\n");
+        u.answer("Sí");
+        u.type("20\n");
+        EXPECT_EQ(u.value("En Efectivo:"), "208.00") << "all of it follows";
         u.click("En Efectivo:");
         u.press(key::Esc);  // no kind of tax is picked yet
         u.type("30");
+        u.click("Monto Anticipo:");
         u.click("Monto:");
         u.type("1");
+        u.click("Monto Anticipo:");
+        u.type("25");
         u.click("En Tarjeta:");
-        EXPECT_EQ(u.value("En Efectivo:") + " " + u.value("En Tarjeta:"), "30.00 201.00");
+        EXPECT_EQ(u.value("En Efectivo:") + " " + u.value("En Tarjeta:"), "30.00 176.00");
         u.click("Cancelar");
         u.click("Salir");
     });
