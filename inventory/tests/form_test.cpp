@@ -320,6 +320,25 @@ TEST_P(GoodsFormOn, IsStoredAfterAnotherStationChangedThePrice) {
     EXPECT_EQ(now.precio1.text() + " " + now.utilprecio1.text() + " " + now.precio2.text(), "25.00 20.00 40.00");
 }
 
+TEST_P(GoodsFormOn, KeepsAPriceWithItsTaxWhenAnotherStationChangedTheRate) {
+    const StationRates rates;
+    glo->imppor = 16;
+    InventML inv = goods("A", "Tornillo");
+    inv.imppor = 16;
+    qv::insert(inv);
+    play([&] { EXPECT_TRUE(Updateproductos(Request::Change, inv)); },
+         [](User& u) {
+             type(u, "Con ITBMS:", "25");
+             InventML theirs = read("A");
+             theirs.imppor = 8;
+             qv::update(theirs);
+             u.click("Aceptar");
+             EXPECT_TRUE(u.message().starts_with("Otra estación modificó"));
+             u.answer("Aceptar"), u.click("Aceptar");
+         });
+    EXPECT_EQ(read("A").precio1.text() + " " + read("A").imppor.text(), "23.15 8.00");
+}
+
 TEST_P(GoodsFormOn, StoresOnceWhatItsLineLostTheAnswerOf) {
     glo->codproau = true;
     InventML inv = goods("A", "Tornillo"), added;

@@ -846,6 +846,7 @@ bool GoodsForm::catchUp() {
 void GoodsForm::merge() {
     if (!mergeGoods(inv_, shown_)) return message("Otra estación borró este registro.");
     prices_->hold(InventML(inv_));  // costs and prices may come from different hands now
+    passes(prices_->taxTyped());    // and so may the rate
     message(
         "Otra estación modificó este registro mientras tanto.|Lo que usted escribió se conserva, y «Aceptar» lo "
         "guarda.");
