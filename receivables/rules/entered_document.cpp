@@ -159,16 +159,27 @@ void EnteredDocument::followBases() {
     withheld.follow(vatSum());
 }
 
-void EnteredDocument::proposeBase() {
+/** Another base has the usual rates. A rate never parts from its amount, so both stay while the base does. */
+void EnteredDocument::taxBases() {
+    if (base[0] != taxed_) proposeRates();
+    followBases();
+}
+
+Money EnteredDocument::usualBase() const {
     const bool taxed = !sales::paysNoTax(customer.tipocli.str()) && (kind == invoice || inBook);
-    base[0] = taxed ? amount : Money();
+    return taxed ? amount : Money();
+}
+
+void EnteredDocument::proposeBase() {
+    base[0] = usualBase();
     followBases();
 }
 
 qv::Verdict EnteredDocument::amountTyped() {
     const bool negative = amount < 0;
     if (negative) amount = 0;
-    proposeBase();
+    base[0] = usualBase();
+    taxBases();
     return negative ? negativeAmount : "";
 }
 
@@ -180,7 +191,7 @@ qv::Verdict EnteredDocument::baseTyped(int rate) {
     if (base[rate] < 0) verdict = negativeAmount;
     if (base[rate] > left) verdict = basesTooHigh;
     if (verdict.refused()) base[rate] = left;
-    followBases();
+    taxBases();
     return verdict;
 }
 

@@ -33,7 +33,6 @@ struct EnteredDocument {
 
     /** Starts an empty document for this customer. Of an invoice `inBook` stays, since old ones are entered in a row. */
     void begin(const ProCliML& pro);
-    void proposeRates();
 
     /** All of the amount is taxable, unless the customer pays no tax or a debit note stays out of the tax book. */
     void proposeBase();
@@ -64,6 +63,9 @@ struct EnteredDocument {
 
   private:
     qv::Number usualWithheldRate() const;
+    void proposeRates();
+    Money usualBase() const;
+    void taxBases();
     void followBases();
 
     Money taxed_;  // the first base when its taxes were worked out

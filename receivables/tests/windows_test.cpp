@@ -592,6 +592,10 @@ TEST_P(Clerk, AVisitToTheAmountKeepsATypedVatAndItsRateTogether) {
         u.type("Intereses");
         goTo(u, "Monto:");
         u.type("1000\n\n8%\n");
+        u.click("Base imponible:");
+        u.type("2000\n");
+        told(u, "La base imponible no puede ser mayor al monto del documento.");
+        EXPECT_EQ(u.value("Base imponible:"), "1,000.00");
         u.click("Monto:");
         u.click("Aceptar");
     });

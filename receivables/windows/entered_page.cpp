@@ -129,17 +129,13 @@ void EnteredPage::addBookBox() {
 void EnteredPage::addAmount() {
     Control& amount = w_.entry("Monto:", document_.amount, money).size(amountWidth).required();
     amount.selected([this] { meets(needsDueDate); }).accepted([this] {
-        document_.proposeRates();  // not before the taxes follow them: a rate must never part from its amount
         w_.passes({document_.amountTyped(), document_.amount});
     });
 }
 
 Control& EnteredPage::addBase(int rate) {
     Control& base = w_.entry("Base imponible:", document_.base[rate], money).size(amountWidth);
-    return base.accepted([this, rate] {
-        if (rate == 0) document_.proposeRates();
-        w_.passes({document_.baseTyped(rate), document_.base[rate]});
-    });
+    return base.accepted([this, rate] { w_.passes({document_.baseTyped(rate), document_.base[rate]}); });
 }
 
 void EnteredPage::addVat() {
