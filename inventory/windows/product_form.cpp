@@ -195,7 +195,7 @@ class GoodsForm {
     InventML& inv_;
     Form w_;
     const std::array<qv::Number, 3> rates_ = vatRates();
-    std::optional<qv::Number> rateBefore_;  // it was marked as exempt
+    std::optional<qv::Number> rateBefore_;  // the one that it had when it was marked as exempt
     bool autoCoded_ = false;                // gets its code by itself
     bool answerLost_ = false;               // of the last saving
     InventML shown_;                        // as it was when the user began

@@ -55,7 +55,7 @@ std::string nameOfAnother(const Draft& draft, const CpdocuML& source) {
     return "|de " + source.nombre;
 }
 
-/** Goods that come back by a copy of their invoice are paid as they were sold. Tells it where the customer gave less or more. */
+/** A copied invoice pays its goods back as they were sold. Where the customer gave another amount, this names it. */
 std::string tellOtherRefund(const Draft& draft, const CpdocuML& source, Source kind) {
     if (kind != Source::invoice || draft.kind != SaleKind::returned) return {};
     const std::optional<Money> paid = refundUnlikeCopy(source, draft.rules);

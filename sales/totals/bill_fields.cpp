@@ -43,9 +43,8 @@ int UpdateGiros(std::vector<TEMPGIROS>& bills, int row, qv::Date issued, const B
         row += by;
         bill = bills[static_cast<std::size_t>(row)];
     };
-    const auto checkDate = [&] { ensureDate(); };
-    due.on(key::Up, [&] { step(-1); }).on(key::Down, [&] { step(1); }).accepted(checkDate);
-    if (form.checksDateAtAmount) amount.selected(checkDate);
+    due.on(key::Up, [&] { step(-1); }).on(key::Down, [&] { step(1); }).accepted(ensureDate);
+    if (form.checksDateAtAmount) amount.selected(ensureDate);
     for (const int back : {key::Up, key::BackTab}) amount.on(back, [&] { w.focus(due); });
     amount.accepted([&] {
         if (store()) w.close(true);
@@ -59,7 +58,7 @@ int UpdateGiros(std::vector<TEMPGIROS>& bills, int row, qv::Date issued, const B
 void BillFields::addTerms() {
     number_ = &w_.entry(use_.countCaption, count_, "n2").accepted([this] {
         if (countAccepted) countAccepted();
-        termsChanged(true);
+        termsChanged(DueDates::anew);
     });
     onBack(number_->needed("No ha indicado el número de giros o letras de cambio."), [this] { leave(); });
     w_.entry("Descripción:", plan.descripgir).size(250).needed("No ha indicado la descripción.");
@@ -72,11 +71,11 @@ void BillFields::addTerms() {
     days_->accepted([this] {
         if (plan.diasgir < 0) return w_.refuse(*days_, "El intervalo de vencimiento no puede ser negativo.");
         first_ = plan.fecha + plan.diasgir;
-        termsChanged(true);
+        termsChanged(DueDates::anew);
     });
     due_ = &w_.entry("1 er Vencimiento:", first_, "d06b").needed("No ha indicado la fecha del primer vencimiento.");
     due_->accepted([this] {
-        if (ensureFirstDue()) termsChanged(true);
+        if (ensureFirstDue()) termsChanged(DueDates::anew);
     });
     if (use_.typedAmount) {
         addAmount();
@@ -108,7 +107,7 @@ void BillFields::addCharges() {
         Control& field = w_.entry(caption, *amount, "n18.2").size(amountWidth);
         field.accepted([this, &field, charge = amount] {
             if (*charge < 0) w_.refuse(field, "El monto no puede ser negativo.");
-            termsChanged(false);
+            termsChanged(DueDates::stay);
         });
     }
 }
@@ -155,14 +154,14 @@ void BillFields::startAgain() {
 
 /** Enter leads to the bills. Whoever goes elsewhere keeps them as they were changed, and presses "Aceptar" once. */
 void BillFields::amountTyped() {
-    const bool staysAsItIs = !plan.bills.empty() && (w_.back() || leadsElsewhere(w_));
-    if (!use_.typedAmount) total_ = staysAsItIs ? Number(sum_) : financed + handling + interest;
+    const bool keepsBills = !plan.bills.empty() && (w_.back() || leadsElsewhere(w_));
+    if (!use_.typedAmount) total_ = keepsBills ? Number(sum_) : financed + handling + interest;
     if (total_ < 0) return w_.refuse(*global_, "El monto no puede ser negativo.");
     if (w_.back() || !ensureFirstDue()) return;
     if (!total_) return w_.refuse(*global_, "Monto no puede ser cero.");
-    if (staysAsItIs && total_ == sum_) return;
+    if (keepsBills && total_ == sum_) return;
     if (amountAccepted) amountAccepted();
-    makePlan(false);
+    makePlan(DueDates::stay);
     w_.refresh();
     w_.focus(*rows_);
 }
@@ -180,18 +179,18 @@ bool BillFields::ensureFirstDue() {
 }
 
 /** Works out the total, and the plan again if there is one. */
-void BillFields::termsChanged(bool dates) {
+void BillFields::termsChanged(DueDates dates) {
     if (!use_.typedAmount) total_ = financed + handling + interest;
     if (!plan.bills.empty()) makePlan(dates);
 }
 
 /** Amounts that were changed stay while they fit the total, and due dates while the terms are the same. */
-void BillFields::makePlan(bool newDates) {
+void BillFields::makePlan(DueDates dates) {
     std::vector<TEMPGIROS> bills = planOfBills(total_, count_, first_, plan.diasgir);
     if (bills.size() == plan.bills.size())
         for (std::size_t i = 0; i < bills.size(); ++i) {
             if (sum_ == total_) bills[i].montobru = plan.bills[i].montobru;
-            if (!newDates) bills[i].fecvenc = plan.bills[i].fecvenc;
+            if (dates == DueDates::stay) bills[i].fecvenc = plan.bills[i].fecvenc;
         }
     plan.bills = std::move(bills);
     addUp();

@@ -62,8 +62,9 @@ class BillFields {
     void amountTyped();
     bool ensureIssuedInPeriod();
     bool ensureFirstDue();
-    void termsChanged(bool dates);
-    void makePlan(bool newDates);
+    enum class DueDates : std::uint8_t { stay, anew };
+    void termsChanged(DueDates dates);
+    void makePlan(DueDates dates);
     void changeBill();
     void adjustTotal();
     void addUp();
