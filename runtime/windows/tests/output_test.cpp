@@ -238,6 +238,7 @@ TEST_F(Spooler, FilesAreWrittenWhereTheUserSaysOrTheFailureIsTold) {
 
 TEST_F(Spooler, ThePreviewStaysUntilItsPagesWentOut) {
     program("lpstat", "exit 0"), program("lp", "exit 1");  // no printer
+    tests::setVariable("PATH", folder);                    // nor a program that opens a PDF
     const fs::path file = folder / "lista.pdf";
     play([&] { print(3); },
          [&](User& u) {
