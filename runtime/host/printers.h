@@ -21,6 +21,13 @@ struct PrintJob {
     int paper = 0;  // its number in the station's settings, 0 = as the printer is set
 };
 
+/** A printer's paper as it lies before a page, in hundredths of a millimetre. */
+struct Paper {
+    double width = 0, height = 0;                     // 0: the system does not tell
+    double left = 0, top = 0, right = 0, bottom = 0;  // edges on which nothing can be printed
+    int dots = 0;                                     // of the printer, to the inch; 0: not told
+};
+
 /** Words a printer's refusal: "La impresora «Caja» no aceptó el documento (why)." */
 std::string refusal(const PrintJob& job, const std::string& why);
 

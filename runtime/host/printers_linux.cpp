@@ -8,12 +8,13 @@
 
 #include "runtime/host/files.h"
 #include "runtime/host/folders.h"
-#include "runtime/host/programs.h"
 
 namespace host {
 namespace {
 
-constexpr int notThere = 127;  // the shell's answer for a program that is missing
+constexpr int notThere = 127;                       // the shell's answer for a program that is missing
+constexpr const char* lpstat = "timeout 5 lpstat";  // a service that takes calls and never answers counts as absent
+constexpr int tooLate = 124;                        // the answer of "timeout" then
 
 struct Answer {
     int result = notThere;
@@ -38,34 +39,41 @@ Answer ask(const std::string& program, const Arguments& arguments) {
     return answer;
 }
 
-/** The name of the paper that a station stores as this number. */
+/** What the printing system calls the paper that a station stores as this number. */
 const char* mediaOf(int paper) {
     switch (paper) {
         case 1:
-            return "Letter";
+            return "na_letter_8.5x11in";
         case 5:
-            return "Legal";
+            return "na_legal_8.5x14in";
         case 8:
-            return "A3";
+            return "iso_a3_297x420mm";
         case 9:
-            return "A4";
+            return "iso_a4_210x297mm";
         case 11:
-            return "A5";
+            return "iso_a5_148x210mm";
         default:
-            return nullptr;
+            return "";
     }
+}
+
+/** A size that is the driver's own, such as "custom_80x700mm_80x700mm". */
+std::string mediaOf(const Paper& paper) {
+    std::ostringstream size;
+    size << paper.width / 100 << 'x' << paper.height / 100 << "mm";
+    return "custom_" + size.str() + "_" + size.str();
 }
 
 }  // namespace
 
 std::vector<std::string> printers() {
     std::vector<std::string> all;
-    if (const Answer names = ask("lpstat", {"-e"}); !names.result) {
-        std::istringstream lines(names.text);
-        for (std::string line; std::getline(lines, line);)
-            if (!line.empty()) all.push_back(line);
-    }
-    const std::string usual = ask("lpstat", {"-d"}).text;
+    const Answer names = ask(lpstat, {"-e"});
+    if (names.result) return all;
+    std::istringstream lines(names.text);
+    for (std::string line; std::getline(lines, line);)
+        if (!line.empty()) all.push_back(line);
+    const std::string usual = ask(lpstat, {"-d"}).text;
     if (const std::size_t colon = usual.find(": "); colon != usual.npos) {
         const std::string name = usual.substr(colon + 2, usual.find('\n') - colon - 2);
         if (const auto found = std::ranges::find(all, name); found != all.end())
@@ -76,20 +84,66 @@ std::vector<std::string> printers() {
 
 bool printerDialog(const std::string&, const std::function<void(const std::string&)>&) { return false; }
 
-std::string spool(std::string_view document, const PrintJob& job) {
+Queue::Queue(const PrintJob& job)
+    : job_(job), printer_(nullptr, [](cups_dest_t* all) { cupsFreeDests(1, all); }), about_(nullptr, cupsFreeDestInfo) {
+    media_ = mediaOf(job.paper);
+    silent_ = ask(lpstat, {"-d"}).result == tooLate;
+    if (silent_) return;
+    printer_.reset(cupsGetNamedDest(CUPS_HTTP_DEFAULT, job.printer.empty() ? nullptr : job.printer.c_str(), nullptr));
+    if (printer_) about_.reset(cupsCopyDestInfo(CUPS_HTTP_DEFAULT, printer_.get()));
+    if (!about_) return;
+
+    const auto usual = [&](const char* name) {
+        return cupsFindDestDefault(CUPS_HTTP_DEFAULT, printer_.get(), about_.get(), name);
+    };
+    const auto number = [](ipp_t* all, const char* name) {
+        return ippGetInteger(ippFindAttribute(all, name, IPP_TAG_INTEGER), 0);
+    };
+    if (!takes(media_)) media_.clear();
+    cups_size_t size{};
+    if (!media_.empty()) {
+        cupsGetDestMediaByName(CUPS_HTTP_DEFAULT, printer_.get(), about_.get(), media_.c_str(), 0, &size);
+    } else if (ipp_t* const paper = ippGetCollection(usual("media-col"), 0)) {
+        ipp_t* const sides = ippGetCollection(ippFindAttribute(paper, "media-size", IPP_TAG_BEGIN_COLLECTION), 0);
+        size.width = number(sides, "x-dimension"), size.length = number(sides, "y-dimension");
+        size.left = number(paper, "media-left-margin"), size.top = number(paper, "media-top-margin");
+        size.right = number(paper, "media-right-margin"), size.bottom = number(paper, "media-bottom-margin");
+    }
+    if (size.width <= 0 || size.length <= 0) return;
+    ipp_res_t unit = IPP_RES_PER_INCH;
+    int down = 0;
+    const int dots = ippGetResolution(usual("printer-resolution"), 0, &down, &unit);
+    paper_.width = size.width, paper_.height = size.length;
+    paper_.left = size.left, paper_.top = size.top, paper_.right = size.right, paper_.bottom = size.bottom;
+    paper_.dots = unit == IPP_RES_PER_CM ? int(dots * 2.54) : dots;
+}
+
+bool Queue::takes(const std::string& media) const {
+    return cupsCheckDestSupported(CUPS_HTTP_DEFAULT, printer_.get(), about_.get(), "media", media.c_str());
+}
+
+Paper Queue::paper(double length) const {
+    Paper other = paper_;
+    other.height = length;
+    return takes(mediaOf(other)) ? other : paper_;
+}
+
+std::string Queue::print(std::string_view document, const Paper& paper, Arguments options) const {
     const std::filesystem::path file = workFile();
     if (!replaceFile(file, document)) return "No hay espacio en el disco para enviar las páginas a la impresora.";
-    Arguments arguments{"-n", std::to_string(std::max(1, job.copies)), "-t", job.title};
-    if (!job.printer.empty()) arguments.insert(arguments.end(), {"-d", job.printer});
-    if (const char* const media = mediaOf(job.paper))
-        arguments.insert(arguments.end(), {"-o", std::string("media=") + media});
+    const std::string media = paper.height == paper_.height ? media_ : mediaOf(paper);
+    if (!media.empty()) options.push_back("media=" + media);
+    if (job_.copies > 1) options.push_back("collate=true");
+    Arguments arguments{"-n", std::to_string(std::max(1, job_.copies)), "-t", job_.title};
+    if (!job_.printer.empty()) arguments.insert(arguments.end(), {"-d", job_.printer});
+    for (const std::string& option : options) arguments.insert(arguments.end(), {"-o", option});
     arguments.insert(arguments.end(), {"--", file.string()});
-    const Answer answer = ask("lp", arguments);
+    const Answer answer = silent_ ? Answer() : ask("lp", arguments);
     std::error_code ignored;
     std::filesystem::remove(file, ignored);
     if (!answer.result) return {};
     if (answer.result == notThere) return "Este equipo no tiene servicio de impresión.";
-    return refusal(job, answer.text.substr(0, answer.text.find('\n')));
+    return refusal(job_, answer.text.substr(0, answer.text.find('\n')));
 }
 
 }  // namespace host

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "runtime/host/printers.h"
 #include "runtime/print/format.h"
 
 /**
@@ -86,6 +87,7 @@ class Pages {
     std::string title;  // of the report
     std::string name;   // for its file and its job at the printer
     int columns = 0;    // pages for a text printer: characters a line
+    bool roll = false;  // receipts: each page is as long as it needs to be
 
     // For who makes them.
     void add(Page page);
@@ -104,8 +106,11 @@ class Pages {
 /** Parses "1-3, 7, 12-" into sorted page indexes from 0. An empty text means all pages. Throws Trouble on nonsense. */
 std::vector<std::size_t> pageRange(std::string_view text, std::size_t pages);
 
-/** Writes these pages, or all of them, as a PDF whose texts can be searched and copied. */
-std::string pdf(const Pages& pages, const std::vector<std::size_t>& only = {});
+/**
+ * Writes these pages, or all of them, as a PDF whose texts can be searched and copied. For a printer its sheets are the
+ * paper on which the pages come to lie.
+ */
+std::string pdf(const Pages& pages, const std::vector<std::size_t>& only = {}, const host::Paper& paper = {});
 
 /** Pages made for a text printer (Request::columns) as UTF-8 lines. */
 std::string plainText(const Pages& pages);

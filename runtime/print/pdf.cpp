@@ -9,6 +9,7 @@
 #include <utility>
 
 #include "runtime/print/font.h"
+#include "runtime/print/printed_page.h"
 #include "runtime/print/subset.h"
 #include "runtime/values/text.h"
 
@@ -74,7 +75,8 @@ using Used = std::array<std::vector<char32_t>, faces>;
 /** What a page draws, in hundredths of a millimetre from its upper left corner. */
 class Content {
   public:
-    Content(const Pages& pages, const Page& page, Used& used) : pages_(pages), page_(page), used_(used) {
+    Content(const Pages& pages, const Page& page, Used& used, int dots)
+        : pages_(pages), page_(page), used_(used), dots_(dots) {
         out_.reserve(page.items.size() * 100);
         // Places are whole numbers this way; letters are turned back upright.
         out_ += ".028346 0 0 -.028346 0 ";
@@ -96,6 +98,7 @@ class Content {
 
   private:
     void color(std::uint32_t color, const char* command) {
+        color = printedColor(color, dots_);
         const auto part = [&](int shift) { return (color >> shift & 255) / 255.0; };
         write(out_, command, part(16), part(8), part(0));
     }
@@ -200,6 +203,7 @@ class Content {
     const Pages& pages_;
     const Page& page_;
     Used& used_;
+    const int dots_;  // of the printer, to the inch
     std::string out_;
     std::vector<Font::Placed> placed_;
     std::uint32_t fill_ = 0xFF000000;
@@ -328,7 +332,7 @@ int writePicture(File& file, const Picture& picture) {
 }
 
 /** Makes the drawing commands of all pages on several threads. */
-std::vector<std::string> contentsOf(const Pages& pages, const std::vector<std::size_t>& numbers, Used& used) {
+std::vector<std::string> contentsOf(const Pages& pages, const std::vector<std::size_t>& numbers, Used& used, int dots) {
     std::vector<std::string> contents(numbers.size());
     const std::size_t workers =
         std::clamp<std::size_t>(numbers.size() / 8, 1, std::max(1u, std::thread::hardware_concurrency()));
@@ -337,7 +341,7 @@ std::vector<std::string> contentsOf(const Pages& pages, const std::vector<std::s
     const auto work = [&](std::size_t worker) {
         Packer packer;
         for (std::size_t i; (i = at++) < numbers.size();)
-            contents[i] = packer.pack(Content(pages, pages[numbers[i]], each[worker]).commands());
+            contents[i] = packer.pack(Content(pages, pages[numbers[i]], each[worker], dots).commands());
     };
     std::vector<std::thread> threads;
     for (std::size_t worker = 1; worker < workers; ++worker) threads.emplace_back(work, worker);
@@ -368,28 +372,63 @@ std::string resourcesOf(File& file, const Pages& pages, const std::vector<std::s
     return "<</Font<<" + fonts + ">>/XObject<<" + pictures + ">>>>";
 }
 
+/** A sheet of paper in the file. */
+struct PaperSheet {
+    double width, height;
+    std::string content;  // the objects that draw on it
+};
+
+/** Lays a page, whose content is in the file already, on the sheets that it takes. */
+std::vector<PaperSheet> sheetsOf(File& file, int content, const Pages& pages, const Page& page,
+                                 const host::Paper& paper) {
+    if (!paper.width) return {{double(page.width), double(page.height), reference(content)}};
+    const bool turned = turnsPaper(pages, page, paper);
+    host::Paper lying = paper;
+    if (turned) lying = {paper.height, paper.width, paper.bottom, paper.left, paper.top, paper.right};
+    const PrintedPage printed(page, lying);
+    std::vector<PaperSheet> sheets;
+    double up = lying.height - page.height * printed.scale;
+    while (int(sheets.size()) < printed.sheets) {
+        std::string place;
+        if (turned)
+            write(place, "cm", 0, printed.scale, -printed.scale, 0, (paper.width - up) * point, -printed.cut * point);
+        else
+            write(place, "cm", printed.scale, 0, 0, printed.scale, -printed.cut * point, up * point);
+        const int placing = file.next();
+        file.stream(placing, "", packed(place));
+        sheets.push_back({paper.width, paper.height, "[" + reference(placing) + " " + reference(content) + "]"});
+        up += lying.height - lying.top - lying.bottom;
+    }
+    return sheets;
+}
+
 }  // namespace
 
-std::string pdf(const Pages& pages, const std::vector<std::size_t>& only) {
+std::string pdf(const Pages& pages, const std::vector<std::size_t>& only, const host::Paper& paper) {
     const std::vector<std::size_t> numbers = only.empty() ? pageRange({}, pages.size()) : only;
     Used used;
-    const std::vector<std::string> contents = contentsOf(pages, numbers, used);
+    const std::vector<std::string> contents = contentsOf(pages, numbers, used, paper.dots);
     File file;
     const int catalogue = file.next(), tree = file.next(), info = file.next(), resources = file.next();
     file.object(catalogue, "<</Type/Catalog/Pages " + reference(tree) + "/Lang(es)>>");
     file.object(info, "<</Title" + utf16(pages.title) + "/Producer(Quorvis)>>");
     file.object(resources, resourcesOf(file, pages, numbers, used));
     std::string kids;
+    int count = 0;
     for (std::size_t i = 0; i < numbers.size(); ++i) {
-        const int page = file.next(), content = file.next();
-        std::string size;
-        write(size, "", pages[numbers[i]].width * point, pages[numbers[i]].height * point);
-        file.object(page, "<</Type/Page/Parent " + reference(tree) + "/MediaBox[0 0 " + size + "]/Resources " +
-                              reference(resources) + "/Contents " + reference(content) + ">>");
+        const int content = file.next();
         file.stream(content, "", contents[i]);
-        kids += reference(page) + " ";
+        for (const PaperSheet& sheet : sheetsOf(file, content, pages, pages[numbers[i]], paper)) {
+            std::string size;
+            write(size, "", sheet.width * point, sheet.height * point);
+            const int page = file.next();
+            file.object(page, "<</Type/Page/Parent " + reference(tree) + "/MediaBox[0 0 " + size + "]/Resources " +
+                                  reference(resources) + "/Contents " + sheet.content + ">>");
+            kids += reference(page) + " ";
+            ++count;
+        }
     }
-    file.object(tree, "<</Type/Pages/Count " + std::to_string(numbers.size()) + "/Kids[" + kids + "]>>");
+    file.object(tree, "<</Type/Pages/Count " + std::to_string(count) + "/Kids[" + kids + "]>>");
     return file.end(catalogue, info);
 }
 

@@ -7,6 +7,7 @@
 #include "runtime/host/files.h"
 #include "runtime/host/printers_windows.h"
 #include "runtime/print/font.h"
+#include "runtime/print/printed_page.h"
 #include "runtime/print/printer.h"
 
 namespace print {
@@ -16,13 +17,9 @@ using Surface = std::unique_ptr<HDC__, decltype(&DeleteDC)>;
 using Tool = std::unique_ptr<void, decltype(&DeleteObject)>;  // a font, pen or brush
 
 constexpr double inch = 2540;
-constexpr double smallest = 0.75;  // a legal page still goes on one letter sheet; a long receipt on several
 
 /** Blends a colour channel with white, since paper has no transparency. */
 BYTE onWhite(unsigned value, unsigned cover) { return BYTE(255 - (255 - (value & 255)) * cover / 255); }
-COLORREF ink(std::uint32_t color) {
-    return RGB(onWhite(color >> 16, color >> 24), onWhite(color >> 8, color >> 24), onWhite(color, color >> 24));
-}
 
 HFONT newFont(Face face, int height) {
     static constexpr struct {
@@ -59,23 +56,32 @@ struct Axis {
     int length(double ofPage) const { return int(std::lround(ofPage * dots)); }
     int place(double onPage) const { return length(onPage) - edge; }
 
-    double dots;   // to the hundredth of a millimetre
+    double dots;   // to the hundredth of a millimetre, as the page is scaled
     double paper;  // hundredths of a millimetre
     int room;      // dots that can be printed
     int edge;      // dots of the page before the first of them
 };
 
+host::Paper paperOf(HDC surface) {
+    const Axis x = Axis::across(surface), y = Axis::down(surface);
+    const double left = x.edge / x.dots, top = y.edge / y.dots;
+    return {x.paper,
+            y.paper,
+            left,
+            top,
+            x.paper - left - x.room / x.dots,
+            y.paper - top - y.room / y.dots,
+            GetDeviceCaps(surface, LOGPIXELSX)};
+}
+
 class Drawing {
   public:
     Drawing(HDC surface, const Pages& pages, const Page& page)
         : surface_(surface), pages_(pages), page_(page), x_(Axis::across(surface)), y_(Axis::down(surface)) {
-        // A roll's driver may know only what it prints on, 72 of 80 mm: a page loses its margins before it is made smaller
-        const double wide = x_.paper >= page.width * 0.89 ? 1 : x_.paper / page.width, high = y_.paper / page.height;
-        const bool onOneSheet = high >= wide * smallest;
-        const double scale = onOneSheet && high < 0.995 ? std::min(wide, high) : wide;
-        x_.edge += std::max(0, x_.length((page.width * scale - x_.paper) / 2));
-        x_.dots *= scale, y_.dots *= scale;
-        sheets_ = onOneSheet ? 1 : (y_.place(page.height) + y_.room - 1) / y_.room;
+        const PrintedPage printed(page, paperOf(surface));
+        x_.edge += x_.length(printed.cut);
+        x_.dots *= printed.scale, y_.dots *= printed.scale;
+        sheets_ = printed.sheets;
     }
 
     bool print() {
@@ -92,6 +98,11 @@ class Drawing {
     }
 
   private:
+    COLORREF ink(std::uint32_t color) const {
+        color = printedColor(color, GetDeviceCaps(surface_, LOGPIXELSX));
+        return RGB(onWhite(color >> 16, color >> 24), onWhite(color >> 8, color >> 24), onWhite(color, color >> 24));
+    }
+
     void draw(const Item& item) {
         switch (item.kind) {
             case Item::text:
@@ -223,12 +234,9 @@ class Typewriter {
     const Tool letters_;
 };
 
-/** The paper is turned for a wide page that does not fit; a label stays as it is. */
-Surface surfaceFor(const Page& page, const host::PrintJob& job) {
+Surface surfaceFor(const Pages& pages, const Page& page, const host::PrintJob& job) {
     Surface surface(host::printerSurface(job, false), DeleteDC);
-    if (!surface || page.width <= page.height) return surface;
-    const double width = Axis::across(surface.get()).paper, height = Axis::down(surface.get()).paper;
-    if (height > width && page.width > width * 1.1) surface.reset(host::printerSurface(job, true));
+    if (surface && turnsPaper(pages, page, paperOf(surface.get()))) surface.reset(host::printerSurface(job, true));
     return surface;
 }
 
@@ -242,7 +250,7 @@ std::string onPrinter(const Pages& pages, const std::vector<std::size_t>& only, 
         return std::ranges::all_of(wanted,
                                    [&](std::size_t page) { return Drawing(surface, pages, pages[page]).print(); });
     };
-    const Surface surface = surfaceFor(pages[wanted[0]], job);
+    const Surface surface = surfaceFor(pages, pages[wanted[0]], job);
     const std::wstring title = host::toPath(job.title);
     const DOCINFOW about{sizeof about, title.c_str(), nullptr, nullptr, 0};
     if (!surface || StartDocW(surface.get(), &about) <= 0) return host::lastRefusal(job);

@@ -344,6 +344,7 @@ Outcome Report::Run::make(const std::shared_ptr<Pages>& pages, Output* output) {
     pages->title = format.title();
     pages->name = qv::clip(pages->title + " " + request.name);
     pages->columns = request.columns;
+    pages->roll = !plan.sheet.height;
     try {
         return print(plan, language, progress, rows.get(), pages, output, filter.sql);
     } catch (const qv::DbError& wrong) {

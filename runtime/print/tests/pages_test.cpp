@@ -91,6 +91,20 @@ TEST(Pdf, TextsCanBeFoundAndCopied) {
     EXPECT_NE(content.find("0.067 0.133 0.2 rg"), content.npos);
 }
 
+TEST(Pdf, GreysBecomeBlackOrWhiteForAPrinterOfFewDots) {
+    const auto pages = lines(2).pages(
+        "page letter\nband detail 8\ntext 0 0 40 8 \"{ZONA}\" color=#66748A\n"
+        "line 0 7 40 0 color=#DCE2E9");
+    host::Paper paper{21590, 27940};
+    for (const auto& [dots, letters, lines] :
+         {std::tuple{180, "0 0 0 rg", "1 1 1 rg"}, {300, "0.4 0.455 0.541 rg", "0.863"}}) {
+        paper.dots = dots;
+        const std::string content = unpacked(pdf(*pages, {}, paper));
+        for (const char* const color : {letters, lines}) EXPECT_NE(content.find(color), content.npos) << dots;
+        EXPECT_EQ(content.find("0.4 0.455") == content.npos, dots < 300);
+    }
+}
+
 TEST(Pdf, FontsBringOnlyTheLettersInUse) {
     const std::string file = pdf(*lines(2).pages(list));
     EXPECT_LT(file.size(), 20'000u);

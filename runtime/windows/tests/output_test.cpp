@@ -33,6 +33,7 @@ struct Spooler : testing::Test {
 if [ -e "$here/off" ]; then echo 'lp: The printer is not responding.'; exit 1; fi
 echo "$*" | sed 's/ -- .*//' >>"$here/jobs"; cp "$last" "$here/last")");
         tests::setVariable("PATH", folder.string() + ":" + path);
+        tests::setVariable("CUPS_SERVER", folder / "none");  // this computer's own printers have nothing to tell
         fs::remove(settings);
         print::useWindows();
     }
@@ -83,7 +84,7 @@ TEST_F(Spooler, AsksOnceAndPrintsWhatWasChosen) {
              u.type("2\t");
              u.click("Aceptar");
          });
-    EXPECT_EQ(read("jobs"), "-n 2 -t Clientes   zona\n");
+    EXPECT_EQ(read("jobs"), "-n 2 -t Clientes   zona -o collate=true\n");
     EXPECT_TRUE(read("last").starts_with("%PDF-"));
 }
 
@@ -172,7 +173,7 @@ TEST_F(Spooler, AnInvoiceAsksForItsPreviewOnlyWithoutTheWindow) {
         fs::remove(folder / "jobs");
         return jobs;
     };
-    const std::string job = "-n 6 -t Clientes   zona 41 -d Caja\n";
+    const std::string job = "-n 6 -t Clientes   zona 41 -d Caja -o collate=true\n";
     EXPECT_EQ(answering("Cancelar", false), "");
     EXPECT_EQ(answering("No", false), job);
     EXPECT_EQ(answering("Sí", true), job);
@@ -267,6 +268,7 @@ TEST_F(Spooler, PagesOfLettersAreNotOfferedAsPdf) {
     play([&] { print(3); },
          [&](User& u) {
              u.click("Texto");
+             u.click("132");
              u.click("Vista previa");
              u.click("Aceptar");
              u.type("/no/hay/lista.txt\t");
@@ -275,8 +277,11 @@ TEST_F(Spooler, PagesOfLettersAreNotOfferedAsPdf) {
              EXPECT_ANY_THROW(u.click("PDF")) << "it would be a text under that name";
              EXPECT_FALSE(u.shows("Páginas:"));
              u.press(key::Esc);
-             u.answer("Dejar");  // leaving the question tries nothing
+             u.answer("Otra salida");  // leaving the question tries nothing
+             u.click("Impresora");
+             u.click("Aceptar");
          });
+    EXPECT_EQ(read("jobs"), "-n 1 -t Clientes   zona -o cpi=18\n") << "a line stays one";
 }
 
 TEST_F(Spooler, TheStationRemembersItsPrinter) {

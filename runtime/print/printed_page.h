@@ -1,0 +1,22 @@
+#pragma once
+#include "runtime/host/printers.h"
+#include "runtime/print/pages.h"
+
+namespace print {
+
+/** How a page comes to lie on a printer's paper, by the same rules on every system: at the upper left, in its own size. */
+struct PrintedPage {
+    PrintedPage(const Page& page, const host::Paper& paper);
+
+    double scale = 1;  // less where the paper is too narrow, or a little too short
+    double cut = 0;    // of the scaled page's blank margins, in hundredths of a millimetre at each side
+    int sheets = 1;    // a long page goes on over several
+};
+
+/** The paper is turned only for a wide page that does not fit across it, and never for a receipt. */
+bool turnsPaper(const Pages& pages, const Page& page, const host::Paper& paper);
+
+/** A colour of letters, lines and areas. Few dots to the inch cannot show a grey: it becomes black or white there. */
+std::uint32_t printedColor(std::uint32_t color, int dots);
+
+}  // namespace print
