@@ -139,8 +139,11 @@ void FullTotals::addPayment() {
     });
     Control* const before = withheld_ ? withheld_ : discount_;
     backTo(*paid_, dct->actdesctoglobal ? before : nullptr, [this] { payment_.payAll(); });
-    w_.text("Saldo:", cpd_.montosal, money).size(figureWidth()).wide().showIf([this] { return !cpd_.cambio; });
-    w_.total("Cambio:", cpd_.cambio, money).tone(Tone::good).showIf([this] { return cpd_.cambio != 0; });
+    const auto ofThisTotal = [this] { return payment_.checkTotalPaid().ok(); };
+    Control& balance = w_.text("Saldo:", cpd_.montosal, money).size(figureWidth()).wide();
+    balance.showIf([this, ofThisTotal] { return !cpd_.cambio && ofThisTotal(); });
+    Control& change = w_.total("Cambio:", cpd_.cambio, money).tone(Tone::good);
+    change.showIf([this, ofThisTotal] { return cpd_.cambio && ofThisTotal(); });
 }
 
 /** Sets where Up, Shift+Tab and Esc lead from a field, and what takes back an amount typed there. Null closes the window. */

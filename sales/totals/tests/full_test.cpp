@@ -170,6 +170,23 @@ TEST_P(FullTotals, AnotherTotalIsPaidAsTheUserSaysAnew) {
     EXPECT_EQ(saved({"MONTOEFE", "MONTOSAL"}), "220.4 0");
 }
 
+TEST_P(FullTotals, ChangeAndBalanceAreShownOnlyForTheTotalInSight) {
+    customer([](ProCliML& pro) { pro.pormaxdesglo = 10; });
+    full([](User& u) {
+        for (const auto& [paid, shown, discount] : {std::tuple("300\n", "Cambio:", "5%"), {"0\n", "Saldo:", "0"}}) {
+            u.click("Monto a pagar:");
+            u.type(paid);
+            if (u.title() == "Facturación") u.click("Aceptar");
+            EXPECT_TRUE(u.shows(shown));
+            u.click("Descuento global:");
+            u.type(discount);
+            u.click("Orden de compra:");
+            EXPECT_FALSE(u.shows("Cambio:") || u.shows("Saldo:"));
+        }
+        u.click("Salir");
+    });
+}
+
 TEST_P(FullTotals, TheCompanyCanMakeTheClassifierMandatory) {
     dct->operacobliga = true;
     Operaciones ope;
