@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <optional>
 
 #include "data/company/session.h"
 #include "data/documents/observations.h"
@@ -60,6 +61,7 @@ class FullTotals {
     Operaciones ope_;
     Money whole_;  // before the discounts and surcharges of the lines
     std::uint8_t copies_ = glo->copias;
+    std::optional<std::int32_t> typedDays_;  // of credit; they stay when the payment is said anew
     Window w_;
     Control *discount_ = nullptr, *withheld_ = nullptr, *paid_ = nullptr, *classifier_ = nullptr, *order_ = nullptr,
             *issued_ = nullptr, *days_ = nullptr, *due_ = nullptr;
@@ -192,6 +194,10 @@ void FullTotals::goToFirstField() {
 
 void FullTotals::paidTyped() {
     if (!w_.passes({payment_.paidTyped(), cpd_.montopag})) return;
+    if (cpd_.montosal && typedDays_) {
+        cpd_.diasven = *typedDays_;
+        cpd_.fecvenc = cpd_.fecemis + cpd_.diasven;
+    }
     if (!ensureCredit() || (cpd_.montopag && !DetallePagoFAC(draft_, payment_))) return askAmountAgain();
     payment_.confirm();
     if (!cpd_.montopag) return;
@@ -237,6 +243,7 @@ void FullTotals::daysTyped() {
     if (cpd_.diasven < 0 || cpd_.diasven > 999) w_.refuse(*days_, "Días de Vencimiento debe estar entre 0 y 999.");
     if (cpd_.diasven > 365) message("Los días de vencimiento no deben ser mayor a 365.");
     cpd_.fecvenc = cpd_.fecemis + cpd_.diasven;
+    typedDays_ = cpd_.diasven;
 }
 
 bool FullTotals::ensureDueDate() {

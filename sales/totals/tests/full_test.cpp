@@ -132,13 +132,15 @@ TEST_P(FullTotals, APaymentStaysAsItWasConfirmedWhenOtherFieldsArePassed) {
 }
 
 TEST_P(FullTotals, AnotherTotalIsPaidAsTheUserSaysAnew) {
-    customer([](ProCliML& pro) { pro.pormaxdesglo = 10; });
+    customer([](ProCliML& pro) { pro.pormaxdesglo = 10, pro.diascre = 30; });
     full([](User& u) {
         const auto refused = [&u] {
             u.click("Aceptar");
             return refusalAndFocus(u);
         };
         u.type("\n0\n");
+        u.click("Días vencimiento:");
+        u.type("15\n");
         u.click("Descuento global:");
         u.type("5%\n");
         const std::string anew = "Falta indicar cómo se paga este total. > Monto a pagar: 220.40";
@@ -155,7 +157,7 @@ TEST_P(FullTotals, AnotherTotalIsPaidAsTheUserSaysAnew) {
         EXPECT_EQ(u.value("Saldo:"), "200.00");
         u.click("Aceptar");
     });
-    EXPECT_EQ(saved({"MONTODES", "MONTOEFE", "MONTOSAL"}), "10 20.4 200");
+    EXPECT_EQ(saved({"MONTODES", "MONTOEFE", "MONTOSAL", "DIASVEN", "FECVENCS"}), "10 20.4 200 15 20260325");
     draft.begin();
     write(draft);
     full([](User& u) {
