@@ -640,6 +640,19 @@ TEST_P(Clerk, IssuesBillsFinancesAnInvoiceAndCollectsABill) {
     expectAccount("900.00");
 }
 
+TEST_P(Clerk, ChangedBillsStayWhenTheirTotalIsOnlyPassed) {
+    inAccount([](User& u) {
+        u.press(key::Alt + 'G');
+        u.type("2\nCuotas\n\n30\n\n100\n\n\n60\n");
+        u.click("Monto Global:");
+        u.click("Aceptar");
+        EXPECT_TRUE(has(u.message(), "El mismo será ajustado"));
+        u.answer("Aceptar");
+        told(u, "Desea actualizar la información existente.", "Sí");
+    });
+    EXPECT_EQ(rows(), (Lines{"GIRO 1/2 60.00", "GIRO 2/2 50.00"}));
+}
+
 TEST_P(Clerk, MovesADueDateAndChangesADescription) {
     const std::string sold = invoice(1);
     dct->reconversion = true;

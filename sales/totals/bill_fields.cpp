@@ -5,7 +5,6 @@
 #include "sales/totals/shared_fields.h"
 
 using namespace ui;
-using qv::Number;
 
 namespace shop::sales {
 
@@ -154,12 +153,12 @@ void BillFields::startAgain() {
 
 /** Enter leads to the bills. Whoever goes elsewhere keeps them as they were changed, and presses "Aceptar" once. */
 void BillFields::amountTyped() {
-    const bool keepsBills = !plan.bills.empty() && (w_.back() || leadsElsewhere(w_));
-    if (!use_.typedAmount) total_ = keepsBills ? Number(sum_) : financed + handling + interest;
+    if (!use_.typedAmount) total_ = financed + handling + interest;
     if (total_ < 0) return w_.refuse(*global_, "El monto no puede ser negativo.");
     if (w_.back() || !ensureFirstDue()) return;
     if (!total_) return w_.refuse(*global_, "Monto no puede ser cero.");
-    if (keepsBills && total_ == sum_) return;
+    const bool sameTotal = !use_.typedAmount || total_ == planned_ || total_ == sum_;
+    if (sameTotal && !plan.bills.empty() && leadsElsewhere(w_)) return;
     if (amountAccepted) amountAccepted();
     makePlan(DueDates::stay);
     w_.refresh();
@@ -193,6 +192,7 @@ void BillFields::makePlan(DueDates dates) {
             if (dates == DueDates::stay) bills[i].fecvenc = plan.bills[i].fecvenc;
         }
     plan.bills = std::move(bills);
+    planned_ = total_;
     addUp();
 }
 
@@ -211,7 +211,7 @@ void BillFields::changeBill() {
 
 void BillFields::adjustTotal() {
     if (sum_ != total_) message(use_.adjusted);
-    total_ = sum_;
+    total_ = planned_ = sum_;
 }
 
 bool BillFields::ensureComplete() {

@@ -137,7 +137,10 @@ void PaymentDetail::addFinancing() {
         if (cpd_.montogiros != rest) draft_.financing = {};
         cpd_.montogiros = rest;
     });
-    money_.backTo(field, Payment::instrument2);
+    onBack(field, [this] {
+        cpd_.montogiros = payment_.rest(Payment::financed);
+        w_.focus(money_.amountField(Payment::instrument2));
+    });
 }
 
 void PaymentDetail::addCommands() {

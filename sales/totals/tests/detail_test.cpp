@@ -81,6 +81,7 @@ TEST_P(PaymentDetail, KeysLeadBackPartByPartAndThenOut) {
     full([](User& u) {
         u.type("\n0\n0\n0\n0\n0\n \n");
         EXPECT_EQ(refusalAndFocus(u), " > Monto a financiar: 232.00");
+        u.type("233");
         for (const char* before :
              {"Otro instrumento:", "Otro instrumento:", "En Tarjeta:", "En Cheque:", "En Efectivo:"}) {
             u.press(key::Esc);
@@ -271,6 +272,14 @@ TEST_P(PaymentDetail, BillsKeepWhatWasTypedWhileItFits) {
         u.type("\n");
         EXPECT_EQ(u.lines().size(), 3);
         u.press(key::Esc);
+        u.click("Monto a financiar:");
+        u.type("\n");
+        u.row("1/3");
+        u.type("\n\n40\n");
+        u.click("Monto Global:");
+        u.click("Aceptar");
+        EXPECT_TRUE(has(u.message(), "El mismo será ajustado"));
+        u.answer("Aceptar");
         u.click("Monto a financiar:");
         u.press(key::Alt + 'A');
         EXPECT_EQ(u.focus(), "Orden de compra:");
