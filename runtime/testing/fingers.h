@@ -9,7 +9,10 @@ void doubleTap(User& user, std::string_view caption, int pause = 0);
 void callKeyboard(User& user);     // by the button beside the title of a touch window
 void swipe(User& user, int rows);  // pushes the window's first list up by so many rows
 bool scrolls(User& user);          // the window is too high for the screen
-/** A wireless scanner, which stops for so many milliseconds between the parts of a code. */
-void stalledScan(User& user, std::string_view before, std::string_view after, int stall = 100);
+/**
+ * A wireless scanner, which stops for so many milliseconds between the parts of a code. With `held`, which is Alt or Ctrl, a
+ * hand presses the first part as shortcuts.
+ */
+void stalledScan(User& user, std::string_view before, std::string_view after, int stall = 100, int held = 0);
 
 }  // namespace ui

@@ -339,14 +339,15 @@ void swipe(User& user, int rows) {
     });
 }
 
-void stalledScan(User& user, std::string_view before, std::string_view after, int stall) {
+void stalledScan(User& user, std::string_view before, std::string_view after, int stall, int held) {
     Stage& stage = Stage::of(user);
     stage.turn([&] {
         InputFilter::get().skip(thinking);
         qint64 time = InputFilter::get().clock();
         for (const std::string_view part : {before, after}) {
-            for (const auto& [key, typed] : keys(part)) stage.paced.push_back({key, typed, time});
+            for (const auto& [key, typed] : keys(part)) stage.paced.push_back({key | held, typed, time});
             time += stall;
+            held = 0;
         }
         stage.schedulePaced();
     });

@@ -389,7 +389,7 @@ void InputFilter::release(Panel& panel) {
         const std::size_t scan = scanWithEnters(kept, i);
         if (!scan && i < meanwhile && !suits(kept[i])) {
             kept[i].refused = true;
-            if (isCharacter(*kept[i].event) && !isShortcut(*kept[i].event)) keys_.push_back(std::move(kept[i]));
+            if (isCharacter(*kept[i].event)) keys_.push_back(std::move(kept[i]));
             ++i;
             continue;
         }

@@ -134,7 +134,7 @@ bool Panel::belongsToLostScan(const QKeyEvent& typed) {
         return true;
     }
     const std::string why = std::exchange(state_.lostScan, "");
-    if (why.empty() || !isCharacter(typed) || isShortcut(typed) || !down) return false;
+    if (why.empty() || !isCharacter(typed) || !down) return false;
     message(why);
     return true;
 }

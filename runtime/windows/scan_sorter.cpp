@@ -64,7 +64,9 @@ Panel* readerUnder(Panel& panel) {
 
 void ScanSorter::type(Panel& panel, TypedKey next) {
     const ControlState* const focus = panel.state().focus;
-    const bool character = isCharacter(*next.event), perhapsScans = character && focus && readerUnder(panel);
+    const bool presses = focus && isButton(*focus) && keyOf(*next.event) == key::Space;
+    const bool character = isCharacter(*next.event) && !presses;
+    const bool perhapsScans = character && focus && readerUnder(panel);
     const std::optional<QString> typing = perhapsScans ? focus->widget->typing() : std::nullopt;
     if (!isShift(*next.event)) {
         const bool goesOn = word_.paced && next.time < word_.last + scannersPace;

@@ -10,7 +10,9 @@ constexpr std::size_t shortestScan = 3;  // characters
 
 }  // namespace
 
-bool isCharacter(const QKeyEvent& event) { return !event.text().isEmpty() && event.text()[0].isPrint(); }
+bool isCharacter(const QKeyEvent& event) {
+    return !event.text().isEmpty() && event.text()[0].isPrint() && !isShortcut(event);
+}
 bool isShift(const QKeyEvent& event) { return event.key() == Qt::Key_Shift || event.key() == Qt::Key_CapsLock; }
 bool isShortcut(const QKeyEvent& event) { return keyOf(event) & (key::Alt | key::Ctrl); }
 
@@ -21,7 +23,7 @@ bool isShortcut(const QKeyEvent& event) { return keyOf(event) & (key::Alt | key:
 ScanAhead scanIn(const TypedKeys& keys, std::size_t first, bool fromFirst) {
     const QKeyEvent& begin = *keys[first].event;
     const bool ofKeyboard = begin.timestamp();  // the keypad on the screen has no times
-    if (!ofKeyboard || !isCharacter(begin) || isShortcut(begin)) return {};
+    if (!ofKeyboard || !isCharacter(begin)) return {};
     ScanAhead ahead{.keys = 1};
     std::size_t characters = 1, stalls = 0;
     const auto longest = [&] { return stalls < characters / shortestScan ? longestStall : scannersPace; };

@@ -36,7 +36,7 @@ std::size_t unfinishedScan(const TypedKeys& keys);
 /** Takes the stalls out of the last keys. */
 void closeUp(TypedKeys& keys, std::size_t last);
 
-bool isCharacter(const QKeyEvent& event);
+bool isCharacter(const QKeyEvent& event);  // a letter pressed with Alt or Ctrl is none
 bool isShift(const QKeyEvent& event);
 bool isShortcut(const QKeyEvent& event);
 

@@ -164,9 +164,14 @@ TEST(Scanner, NeitherALetterNorTheEnterOfAScanAnswersAQuestion) {
                  EXPECT_TRUE(d.lines.empty());
                  u.type("S");  // by hand
                  EXPECT_TRUE(d.yes);
+                 for (const auto& [answer, held] : {std::pair("n", int(key::Alt)), std::pair(" ", 0)}) {
+                     u.click("Pregunta");
+                     stalledScan(u, answer, coffee + std::string("\n"), 150, held);
+                     EXPECT_FALSE(d.yes);
+                 }
                  u.click("Cerrar");
              });
-        EXPECT_EQ(d.lines, (std::vector<std::string>{"SAL-01", coffee, "SAL-01"}));
+        EXPECT_EQ(d.lines, (std::vector<std::string>{"SAL-01", coffee, "SAL-01", coffee, coffee}));
     }
 }
 
