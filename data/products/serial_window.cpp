@@ -49,7 +49,7 @@ Serials SeleccionarSeriales(const SerialRequest& request) {
     clickMarks(list);
     list.on(key::BackTab, [&] { w.close(); });
     w.text("Total:", count).showIf([&] { return count >= 0; });
-    w.cancel("&Aceptar").icon("check").main();
+    w.cancel("&Aceptar").icon("check");
     // A long list is counted only after its first rows are on the screen.
     constexpr int few = 200;
     qv::View all(ser, Seriales::keyser03);

@@ -147,8 +147,8 @@ TEST_P(StockWindows, ScannedSerialsAreMarkedAmongTheAvailableOnes) {
     play(Descargos_Brw, [](User& u) {
         u.type("\n1\n\nRosa\n\n\nTV\n2\n");
         u.press(key::F2);
-        for (const char* serial : {"SN-03", "SN-00", "SN-01"}) u.burst(serial + std::string("\n"), 2);
-        u.press(key::Esc);
+        for (const char* serial : {"SN-03", "SN-00", "SN-01", "SN-00"}) u.burst(serial + std::string("\n"), 2);
+        u.type("\t\n");
         EXPECT_EQ(u.lines(), (std::vector<std::string>{"SN-01", "SN-03"})) << "and none in place of the unknown one";
         u.press(key::Esc);
         told(u, "Sí");
