@@ -86,7 +86,7 @@ constexpr const char* shortMonths[] = {"Ene", "Feb", "Mar", "Abr", "May", "Jun",
                                        "Jul", "Ago", "Sep", "Oct", "Nov", "Dic"};
 constexpr const char* upperMonths[] = {"ENERO", "FEBRERO", "MARZO",      "ABRIL",   "MAYO",      "JUNIO",
                                        "JULIO", "AGOSTO",  "SEPTIEMBRE", "OCTUBRE", "NOVIEMBRE", "DICIEMBRE"};
-constexpr const char* weekdays[] = {"Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"};
+constexpr const char* weekdays[] = {"Domingo", "Lunes", "Martes", "Miércoles", "Jueves", "Viernes", "Sábado"};
 constexpr const char* buttons[] = {"Aceptar", "&Si", "&No", "&Abortar", "&Reintentar", "&Ignorar", "Cancelar", "&Help"};
 
 template <std::size_t N>

@@ -13,7 +13,7 @@ void prepareShop();
 
 /** Fills the bar above all windows with company, station, user and processing date. */
 void showTopBar(std::string_view company);
-/** The end of a status line: "Saturday, 05 Ene 2025   09:30AM". */
+/** The end of a status line: "Domingo, 05 Ene 2025   09:30AM". */
 std::string statusClock();
 
 }  // namespace shop

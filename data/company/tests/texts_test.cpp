@@ -17,6 +17,7 @@ TEST(Texts, AFailureIsToldInTheUsersWords) {
     EXPECT_EQ(texts::reason(std::runtime_error("No hay papel")), "No hay papel");
     EXPECT_STREQ(texts::error(12345), texts::error(90));
     EXPECT_STREQ(texts::upperMonth(12), "DICIEMBRE");
+    EXPECT_STREQ(texts::weekday(qv::Date(2026, 12, 28).weekday()), "Lunes");
 }
 
 }  // namespace shop
