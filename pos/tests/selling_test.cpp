@@ -844,6 +844,20 @@ TEST_P(Cashier, ACopyBringsItsCustomerOnlyIntoAnEmptySaleWhosePricesFollowHim) {
             EXPECT_EQ(u.rows(), 1 + c.hasLine);
         });
     }
+    dct->actprecio = true;
+    wide([](User& u) {
+        u.press(key::F3);
+        u.press(key::Enter);
+        u.answer("Sí");
+        u.answer("No");
+        u.click("Borrar");
+        u.answer("Sí");
+        u.click("Cambio cliente");
+        u.doubleClick("Ana Pérez");
+        u.click("Café");
+        pay(u);
+    });
+    EXPECT_EQ(documents("FAC").at(0).numpre, "") << "nothing of the quote was sold";
 }
 
 TEST_P(Cashier, OrdersNotesAndInvoicesAreCopiedByKeyAndByFinger) {

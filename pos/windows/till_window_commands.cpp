@@ -153,6 +153,7 @@ void TillWindow::changeCustomer() {
             "Cliente seleccionado es de formato eventual.|Para escribir el nombre de quien compra, pulse "
             "«Totalizar» y «Cambio cliente».",
             Icon::warning, "Mensaje de Error");
+    if (draft_.lines().empty() && !draft_.nrosne.empty()) begin();  // a copy that was taken back was another customer's
     draft_.pro = pro;
     const Greeting greeting = takeCustomer(draft_, CustomerSource::search, user_);
     draft_.noteHeader();

@@ -62,15 +62,16 @@ bool SaleWindow::isBlank(Stop which) const { return qv::clip(fields_[which]->var
 bool SaleWindow::forwards() const { return w_.key() == key::Enter || w_.key() == key::Tab || w_.key() == key::Down; }
 
 /**
- * Once there are lines, the first field that the user may change begins a new document. Before that it keeps what was chosen.
- * The later fields want a customer.
+ * Once there are lines, or some were copied, the first field that the user may change begins a new document. Before that it
+ * keeps what was chosen. The later fields want a customer.
  */
 void SaleWindow::arrive(Stop which) {
     at_ = which;
     picked_ = false;
     if (which > seller && cpd_.codigo.empty() && user_.customer) return requireCustomerFirst(which);
     if (which == lines) return enterList();
-    if (!rows_.empty() && (which == customer || (which == seller && !user_.customer))) return startAgain();
+    const bool begun = !rows_.empty() || !draft_.nrosne.empty();
+    if (begun && (which == customer || (which == seller && !user_.customer))) return startAgain();
     if (which == customer) backToCustomer();
     if (which < seller) return;
     stage_ = std::min(stage_, Stage::headerComplete);

@@ -420,6 +420,34 @@ TEST_P(Documents, CopyingKeepsToRightsLimitAndTheSourcesCustomer) {
     });
 }
 
+TEST_P(Documents, ACopyThatIsTakenBackLeavesNothingToTheNextCustomer) {
+    customer("C2");
+    Almacen alm;
+    alm.codigo = "02", alm.nombre = "Sucursal";
+    add(std::move(alm));
+    Draft quote(SaleKind::quote, rules());
+    welcome(quote, "C2");
+    quote.cpd.codalent = "02";
+    quote.put(typed(quote, "P1", 1));
+    const Payment payment(quote);
+    ASSERT_TRUE(saveSale(quote));
+    dct->facpre = dct->facdel = false;
+    sell([](User& u) {
+        u.press(key::F3);
+        u.press(key::Enter);
+        u.answer("Sí");
+        u.answer("No");
+        u.press(key::Delete);
+        u.answer("Sí");
+        u.press(key::Esc);
+        EXPECT_EQ(u.focus() + u.value("Cliente:"), "Cliente:");
+        u.type("C1\nP1\n\n");
+        pay(u);
+        leave(u);
+    });
+    EXPECT_EQ(invoices().at(0).codalent + " " + invoices().at(0).numpre, "01 ");
+}
+
 TEST_P(Documents, OnlyADocumentThatWasTypedIsCopied) {
     for (int i = 0; i < 2; ++i) saved(SaleKind::quote, "C1");
     dct->facpre = false;
