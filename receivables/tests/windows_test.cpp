@@ -105,6 +105,30 @@ TEST_P(Clerk, IsLedToTheBaseWhenMoreIsWithheldThanPaid) {
     EXPECT_EQ(rows(), (Lines{"N/CxIMP 000010 IMP 2.00", "PAGxFAC 000010 14.00"}));
 }
 
+TEST_P(Clerk, WhoseAdvanceLeavesTooLittleForTheIncomeTaxIsToldAtTheCash) {
+    changeCustomer([](ProCliML& pro) { pro.calcimpuesto = true, pro.porret = 2; });
+    saved(trySaving(advanceOf(115)));
+    invoice(1);
+    inAccount([](User& u) {
+        u.press(key::Alt + 'P');
+        u.type("\n\n\n");
+        u.press(key::Esc);
+        u.answer("Sí");
+        u.type("\n\n\nSERV\n");
+        EXPECT_EQ(u.value("Neto a cobrar:"), "-1.00");
+        goTo(u, "Otra N/C 1:");
+        u.type("0.01\n");
+        told(u, withheldTooMuch);
+        goTo(u, "Motivo:");
+        u.click("En Efectivo:");
+        told(u, withheldTooMuch);
+        u.type("50\n");
+        EXPECT_EQ(u.value("Neto a cobrar:"), "0.00");
+        describeAndAccept(u);
+    });
+    expectAccount("0.00");
+}
+
 TEST_P(Clerk, AWithheldVatIsAShareOfThatOfTheDocument) {
     add(product("Q", qv::Number::of("361.63"), 10));
     Draft draft(SaleKind::invoice, rules());

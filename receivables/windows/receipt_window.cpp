@@ -260,9 +260,10 @@ qv::Verdict ReceiptWindow::noteTyped(WithheldNote& note, sales::TaxEntry& entry,
     const bool isVat = &note == &less_.vat;
     if (isVat && !entry.rate) entry.rate = Number(customer_.porretimp);  // an amount that it gives keeps it
     note.amount = 0;
-    qv::Verdict verdict = entry.typed(whole, receipt_.net(), words);
+    const Number most = std::max<Number>(receipt_.net(), 0);
+    qv::Verdict verdict = entry.typed(whole, most, words);
     if (verdict.ok() && isVat) verdict = checkVatWithheld(entry.amount, withholdable_);
-    if (verdict.ok() && entry.amount > receipt_.net()) verdict = withheldTooMuch;
+    if (verdict.ok() && entry.amount > most) verdict = withheldTooMuch;
     if (verdict.refused() || !entry.amount) entry.clear();
     note.amount = entry.amount;
     note.rate = Number(entry.rate);
