@@ -275,7 +275,8 @@ Withholdable withholdableOf(const CpdocuML& document, const Number& paid, const 
     const AmountParts& parts = left.of(document);
     const Number share = parts.base() * paid / (parts.total() - parts.withheld);
     const Number open = left.baseToWithhold(document);
-    return {std::min(share, open), std::max(open, paid), parts.vat(), left.vatToWithhold(document),
+    const Number aboveBase = std::max<Number>(paid - parts.base(), 0);
+    return {std::min(share, open), open + aboveBase, parts.vat(), left.vatToWithhold(document),
             document.tipodoc != enteredByHand || AmountParts::of(document).vat() != 0};
 }
 

@@ -190,6 +190,21 @@ TEST_P(Clerk, ThePaperAboutTheIncomeTaxMayComeAfterTheMoney) {
         EXPECT_EQ(u.value("Retención ISLR:") + " " + u.value("Neto a cobrar:"), "16.00 0.00");
         describeAndAccept(u);
     });
+    invoice(8);
+    inAccount([](User& u) {
+        u.press(key::Alt + 'P');
+        u.type("\n16\n\n");
+        u.press(key::Esc);
+        goTo(u, "Base imponible:");
+        u.type("800\n\nSERV\n");
+        describeAndAccept(u);
+        u.type("\n\n\n");
+        u.press(key::Esc);
+        goTo(u, "Base imponible:");
+        u.type("912\n");
+        told(u, "El monto base no puede ser mayor a 112.00.");
+        describeAndAccept(u);
+    });
     expectAccount("0.00");
 }
 
