@@ -344,7 +344,15 @@ TEST_P(Clerk, AVatAndAWithheldTaxStayWhileTheirBaseDoes) {
         u.type("\n58\n\n");
         u.press(key::Esc);
         u.click("Base imponible:");
-        u.type("40\n6\n");
+        u.type("60");
+        u.press(key::Up);
+        EXPECT_TRUE(has(u.message(), "suman más que la nota de crédito"));
+        u.answer("Aceptar");
+        u.type("40");
+        u.press(key::Up);
+        EXPECT_EQ(u.focus() + " " + u.value("Monto IVA:"), "Afecta libro de ventas? 6.40");
+        u.click("Monto IVA:");
+        u.type("6\n");
         EXPECT_EQ(u.focus(), "Cobrador:");
         u.press(key::Up);
         EXPECT_EQ(u.focus() + " " + u.value("Base imponible:"), "Monto IVA: 40.00");

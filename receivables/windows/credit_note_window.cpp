@@ -30,8 +30,7 @@ void addTaxFields(Window& w, CreditNote& note) {
     const auto hasVat = [&] { return !note.asWithholding; };
     const auto takesTyping = [&] { return note.takesTyping(); };
     Control& base = w.entry("Base imponible:", note.base, money).size(amountWidth).showIf(hasVat);
-    base.enableIf(takesTyping).accepted([&] { w.passes({note.baseTyped(), note.base}); });
-    onBack(base, [&] { w.focus(book); });
+    base.enableIf(takesTyping).accepted([&] { w.passes({note.baseTyped(), note.base}); }).backTo(book);
     w.text("% Cálculo impuesto", note.vat.rate, "n6.2").size(amountWidth).showIf(takesTyping);
     Control& vat = taxEntry(w, "Monto " + glo->idimpuesto + ":", note.vat, [&] { return note.vatTyped(); });
     vat.showIf(hasVat).enableIf(takesTyping);

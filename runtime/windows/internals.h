@@ -93,6 +93,7 @@ struct ControlState {
     bool aside = false;                                           // of a button: it does not go on to what follows
     Hook<bool()> work;                                            // of ok, before the window closes
     std::vector<KeyHandler> keys;
+    ControlState* before = nullptr;  // where the way back leads; none: to the control before it
     std::string menuItems;
     Hook<void(int)> menu;
     Hook<bool(const std::string&, bool sure)> scanned;

@@ -305,7 +305,7 @@ bool Panel::handled(ControlState* c, int key) {
 void Panel::step(bool back, bool mayLeave) {
     now.back = back;
     ControlState* const from = state_.focus;
-    ControlState* const target = near(from, back ? -1 : 1);
+    ControlState* const target = back && from && from->before ? from->before : near(from, back ? -1 : 1);
     const bool first = !target || target == from || target == near(nullptr, -1);
     if (first && mayLeave) {
         ControlState* const start = startOfForm();

@@ -329,6 +329,10 @@ Control& Control::on(int key, Hook<void()> handler) {
     state_->keys.push_back({key, std::move(handler)});
     return *this;
 }
+Control& Control::backTo(Control& before) {
+    state_->before = before.state_;
+    return *this;
+}
 
 qv::Variable Control::variable() const { return state_->variable; }
 
