@@ -167,7 +167,14 @@ TEST_P(Clerk, APartPaymentWithholdsFromItsShareOfTheBase) {
         u.press(key::Esc);
         EXPECT_EQ(u.value("Base imponible:"), "500.00");
         EXPECT_EQ(u.value("Neto a cobrar:"), "570.00");
-        u.type("\n\nSERV\n");
+        for (const auto& [field, code] : {std::pair("Tipo:", "SERV"), {"Cobrador:", "V1"}}) {
+            u.click(field);
+            u.type("X");
+            u.press(key::Up);
+            EXPECT_NE(u.title(), "Totalizar") << "the list of those that exist is open";
+            u.press(key::Esc);
+            u.type(code);
+        }
         describeAndAccept(u);
     });
     EXPECT_EQ(rows(), (Lines{"N/CxIMP 000010 IMP 10.00", "PAGxFAC 000010 570.00"}));

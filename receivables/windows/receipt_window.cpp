@@ -147,7 +147,7 @@ void ReceiptWindow::addIncomeTax() {
     });
     percentBeside(w_, less_.incomeTaxRate);
     concept_ = &w_.entry("Tipo:", less_.incomeTaxConcept).size(64).beside().lookup(ret_, SeleccConceptosRet);
-    onBack(concept_->enable(withholds()), [this] { w_.focus(*incomeTaxField_); });
+    concept_->enable(withholds());
 }
 
 /** Adds the entry of an amount or a percentage of `whole`, with its rate beside it. */
@@ -184,7 +184,7 @@ void ReceiptWindow::addMoney() {
 void ReceiptWindow::addTerms() {
     w_.group();
     Control& collector = terms_.addCollector().caption("&Cobrador:").selected([this] { collectorEntered(); });
-    money_.backTo(collector, PaymentSplit::instrument1);
+    collector.backTo(money_.amountField(PaymentSplit::instrument1));
     terms_.addDescription().beside().selected([this] {
         if (ensureConcept()) terms_.ensureCollector();
     });

@@ -63,7 +63,8 @@ void SplitFields::addCheque() {
 void SplitFields::addCard() {
     addAmount(PaymentSplit::card, "En Tarjeta:", use_.cardTooMuch);
     addDetail(PaymentSplit::card, "Número:", cpd_.numtar).needed("No ha indicado el número de la tarjeta.");
-    backTo(addDetail(PaymentSplit::card, "Tipo:", cpd_.codtar, true).lookup(tar_, SeleccTarjeta), PaymentSplit::card);
+    Control& kind = addDetail(PaymentSplit::card, "Tipo:", cpd_.codtar, true).lookup(tar_, SeleccTarjeta);
+    kind.backTo(amountField(PaymentSplit::card));
 }
 
 void SplitFields::addInstrument(Part part) {

@@ -40,6 +40,10 @@ TEST_P(PaymentDetail, EachPartProposesTheRestAndAsksForWhatItLacks) {
         u.press(key::Esc);  // no kind of card is picked
         u.click("Aceptar");
         EXPECT_EQ(refusalAndFocus(u), "No ha indicado el código de la tarjeta. > Tipo: ");
+        u.type("DB");
+        u.press(key::Up);
+        EXPECT_EQ(u.title(), "Instrumentos de pago") << "there is no such kind";
+        u.press(key::Esc);
         u.type("DE\n60\nT-1\n\n");
         u.type("\nB1\n39\n");  // its kind is picked on the way to the bank
         pictures(u, "detail");
