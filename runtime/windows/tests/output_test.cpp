@@ -33,7 +33,7 @@ struct Spooler : testing::Test {
 if [ -e "$here/off" ]; then echo 'lp: The printer is not responding.'; exit 1; fi
 echo "$*" | sed 's/ -- .*//' >>"$here/jobs"; cp "$last" "$here/last")");
         tests::setVariable("PATH", folder.string() + ":" + path);
-        tests::setVariable("CUPS_SERVER", folder / "none");  // this computer's own printers have nothing to tell
+        tests::setVariable("CUPS_SERVER", folder.string());  // this computer's own printers have nothing to tell
         fs::remove(settings);
         print::useWindows();
     }
@@ -239,7 +239,7 @@ TEST_F(Spooler, FilesAreWrittenWhereTheUserSaysOrTheFailureIsTold) {
 
 TEST_F(Spooler, ThePreviewStaysUntilItsPagesWentOut) {
     program("lpstat", "exit 0"), program("lp", "exit 1");  // no printer
-    tests::setVariable("PATH", folder);                    // nor a program that opens a PDF
+    tests::setVariable("PATH", folder.string());           // nor a program that opens a PDF
     const fs::path file = folder / "lista.pdf";
     play([&] { print(3); },
          [&](User& u) {
