@@ -309,6 +309,7 @@ void doubleTap(User& user, std::string_view caption, int pause) {
     });
     if (!pause) return;
     std::this_thread::sleep_for(std::chrono::milliseconds(pause));
+    stage.turn([] {});  // a busy computer may not have come to what follows the first tap
     at += QPoint(2, 8);
     stage.turn(again);
 }
