@@ -385,15 +385,15 @@ std::vector<PaperSheet> sheetsOf(File& file, int content, const Pages& pages, co
     const bool turned = turnsPaper(pages, page, paper);
     host::Paper lying = paper;
     if (turned) lying = {paper.height, paper.width, paper.bottom, paper.left, paper.top, paper.right};
-    const PrintedPage printed(page, lying);
+    const PrintedPage printed(pages, page, lying);
     std::vector<PaperSheet> sheets;
     double up = lying.height - page.height * printed.scale;
     while (int(sheets.size()) < printed.sheets) {
         std::string place;
         if (turned)
-            write(place, "cm", 0, printed.scale, -printed.scale, 0, (paper.width - up) * point, -printed.cut * point);
+            write(place, "cm", 0, printed.scale, -printed.scale, 0, (paper.width - up) * point, printed.left * point);
         else
-            write(place, "cm", printed.scale, 0, 0, printed.scale, -printed.cut * point, up * point);
+            write(place, "cm", printed.scale, 0, 0, printed.scale, printed.left * point, up * point);
         const int placing = file.next();
         file.stream(placing, "", packed(place));
         sheets.push_back({paper.width, paper.height, "[" + reference(placing) + " " + reference(content) + "]"});

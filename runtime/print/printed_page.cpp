@@ -21,11 +21,12 @@ bool fitsAcross(const Page& page, double width) {
 
 }  // namespace
 
-PrintedPage::PrintedPage(const Page& page, const host::Paper& paper) {
-    const double wide = fitsAcross(page, paper.width) ? 1 : paper.width / page.width, high = paper.height / page.height;
+PrintedPage::PrintedPage(const Pages& pages, const Page& page, const host::Paper& paper) {
+    const double width = pages.roll ? paper.width - paper.left - paper.right : paper.width;
+    const double wide = fitsAcross(page, width) ? 1 : width / page.width, high = paper.height / page.height;
     const bool onOneSheet = high >= wide * shortest;
     scale = onOneSheet && high < 0.995 ? std::min(wide, high) : wide;
-    cut = std::max(0.0, (page.width * scale - paper.width) / 2);
+    left = (pages.roll ? paper.left : 0) - std::max(0.0, (page.width * scale - width) / 2);
     const double room = paper.height - paper.top - paper.bottom;
     if (!onOneSheet && room > 0) sheets = int(std::ceil((page.height * scale - paper.top) / room - 0.01));
 }

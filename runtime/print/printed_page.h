@@ -4,12 +4,15 @@
 
 namespace print {
 
-/** How a page comes to lie on a printer's paper, by the same rules on every system: at the upper left, in its own size. */
+/**
+ * How a page comes to lie on a printer's paper, by the same rules on every system: at the upper left, in its own size. A
+ * receipt lies on the part of the roll that can be printed.
+ */
 struct PrintedPage {
-    PrintedPage(const Page& page, const host::Paper& paper);
+    PrintedPage(const Pages& pages, const Page& page, const host::Paper& paper);
 
     double scale = 1;  // less where the paper is too narrow, or a little too short
-    double cut = 0;    // of the scaled page's blank margins, in hundredths of a millimetre at each side
+    double left = 0;   // hundredths of a millimetre from the paper's edge; below 0 the page loses blank margins
     int sheets = 1;    // a long page goes on over several
 };
 

@@ -13,7 +13,7 @@ host::Paper paperFor(const Pages& pages, const Page& page, const host::Queue& qu
     host::Paper paper = queue.paper();
     const bool isRoll = pages.roll && paper.width < page.width * 1.5;  // not a printer for sheets
     paper.height = page.height;
-    const double length = std::ceil(page.height * PrintedPage(page, paper).scale / 100) * 100;
+    const double length = std::ceil(page.height * PrintedPage(pages, page, paper).scale / 100) * 100;
     return isRoll && length > queue.paper().height ? queue.paper(length) : queue.paper();
 }
 

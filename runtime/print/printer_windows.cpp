@@ -78,8 +78,8 @@ class Drawing {
   public:
     Drawing(HDC surface, const Pages& pages, const Page& page)
         : surface_(surface), pages_(pages), page_(page), x_(Axis::across(surface)), y_(Axis::down(surface)) {
-        const PrintedPage printed(page, paperOf(surface));
-        x_.edge += x_.length(printed.cut);
+        const PrintedPage printed(pages, page, paperOf(surface));
+        x_.edge -= x_.length(printed.left);
         x_.dots *= printed.scale, y_.dots *= printed.scale;
         sheets_ = printed.sheets;
     }

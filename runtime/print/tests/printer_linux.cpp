@@ -27,13 +27,14 @@ struct Model {
     const char* name;
     std::vector<Paper> papers;
     int longest = 0;  // paper that it cuts from its roll; 0: it takes no sizes but those
+    int edge = 0;     // at each side, where it cannot print
 };
 
-const Model models[] = {{"Rollo80", {{"R80", 80, 297}, {"R58", 58, 297}}, 2000},
+const Model models[] = {{"Rollo80", {{"R80", 80, 297}, {"R58", 58, 297}}, 2000, 4},
                         {"Rollo80Fijo", {{"R80", 80, 297}, {"R58", 58, 297}}},
                         {"Rollo72", {{"R72", 72, 297}, {"R48", 48, 297}}, 2000},
                         {"Rollo72Fijo", {{"R72", 72, 297}, {"R48", 48, 297}}},
-                        {"Rollo58", {{"R58", 58, 297}, {"R80", 80, 297}}, 2000},
+                        {"Rollo58", {{"R58", 58, 297}, {"R80", 80, 297}}, 2000, 5},
                         {"Etiquetas", {{"E50", 50, 25}, {"E100", 100, 50}}, 2000},
                         {"Oficina", {{"Letter", 216, 279}, {"A5", 148, 210}}, 2000}};
 
@@ -48,8 +49,9 @@ std::string descriptionOf(const Model& model) {
         text << "*CloseUI: *" << key << '\n';
     }
     for (const auto& [name, width, height] : model.papers) {
-        const std::string size = points(width) + " " + points(height) + "\"\n";
-        text << "*ImageableArea " << name << ": \"0 0 " << size << "*PaperDimension " << name << ": \"" << size;
+        text << "*PaperDimension " << name << ": \"" << points(width) << ' ' << points(height) << "\"\n*ImageableArea "
+             << name << ": \"" << points(model.edge) << " 0 " << points(width - model.edge) << ' ' << points(height)
+             << "\"\n";
     }
     if (model.longest)
         text << "*VariablePaperSize: True\n*HWMargins: 0 0 0 0\n*CustomPageSize True: \"\"\n"
@@ -157,9 +159,10 @@ TEST_F(Printer, APageLiesOnWhateverPaperTheDriverHas) {
         {"Rollo72", receipt, 62, "72x297 uno 0,4 dos 0,62"},
         {"Rollo72", receipt, 692, "72x700 uno 0,4 dos 0,692"},
         {"Rollo72Fijo", receipt, 692, "72x297 uno 0,4 / 72x297 / 72x297 dos 0,98"},
+        {"Rollo80", "roll=80 margin=2", 66, "80x297 uno 6,2 dos 6,58"},
         {"Rollo72", "roll=80 margin=2", 66, "72x297 uno 2,2 dos 2,58"},
-        {"Rollo58", receipt, 62, "58x297 uno 3,3 dos 3,45"},
-        {"Rollo58", receipt, 692, "58x507 uno 3,3 dos 3,501"},
+        {"Rollo58", receipt, 62, "58x297 uno 7,3 dos 7,37"},
+        {"Rollo58", receipt, 692, "58x420 uno 7,2 dos 7,415"},
         {"Oficina", receipt, 692, "216x279 uno 4,4 / 216x279 / 216x279 dos 4,134"},
         {"Oficina", "legal margin=15", 315, "216x279 uno 12,12 dos 12,256"},
         {"Oficina", "letter landscape margin=8", 190, "216x279 dos 194,266 uno 8,266"},
