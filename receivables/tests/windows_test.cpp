@@ -699,6 +699,7 @@ TEST_P(Clerk, ChangedBillsStayWhenTheirTotalIsOnlyPassed) {
         u.press(key::Alt + 'G');
         u.type("2\nCuotas\n\n30\n\n100\n\n\n60\n");
         u.click("Monto Global:");
+        u.type("\n");
         u.click("Aceptar");
         EXPECT_TRUE(has(u.message(), "El mismo será ajustado"));
         u.answer("Aceptar");

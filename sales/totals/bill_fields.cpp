@@ -151,16 +151,17 @@ void BillFields::startAgain() {
     addUp();
 }
 
-/** Enter leads to the bills. Whoever goes elsewhere keeps them as they were changed, and presses "Aceptar" once. */
+/** Enter leads to the bills, which stay as they were changed until there is another total. */
 void BillFields::amountTyped() {
     if (!use_.typedAmount) total_ = financed + handling + interest;
     if (total_ < 0) return w_.refuse(*global_, "El monto no puede ser negativo.");
     if (w_.back() || !ensureFirstDue()) return;
     if (!total_) return w_.refuse(*global_, "Monto no puede ser cero.");
     const bool sameTotal = !use_.typedAmount || total_ == planned_ || total_ == sum_;
-    if (sameTotal && !plan.bills.empty() && leadsElsewhere(w_)) return;
+    const bool keepsBills = sameTotal && !plan.bills.empty();
+    if (keepsBills && leadsElsewhere(w_)) return;
     if (amountAccepted) amountAccepted();
-    makePlan(DueDates::stay);
+    if (!keepsBills) makePlan(DueDates::stay);
     w_.refresh();
     w_.focus(*rows_);
 }

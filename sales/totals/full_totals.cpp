@@ -44,6 +44,7 @@ class FullTotals {
     bool ensureCredit();
     bool ensureIssueDate();
     void daysTyped();
+    void workOutDue();
     bool ensureDueDate();
     bool classifierMissing() const { return dct->operacobliga && cpd_.operaciones.empty(); }
     void save();
@@ -61,7 +62,8 @@ class FullTotals {
     Operaciones ope_;
     Money whole_;  // before the discounts and surcharges of the lines
     std::uint8_t copies_ = glo->copias;
-    std::optional<std::int32_t> typedDays_;  // of credit; they stay when the payment is said anew
+    std::optional<std::int32_t> typedDays_;  // of credit; these and a typed due date stay when other fields change
+    qv::Date typedDue_;
     Window w_;
     Control *discount_ = nullptr, *withheld_ = nullptr, *paid_ = nullptr, *classifier_ = nullptr, *order_ = nullptr,
             *issued_ = nullptr, *days_ = nullptr, *due_ = nullptr;
@@ -173,14 +175,16 @@ void FullTotals::addDates() {
     const auto onCredit = [this] { return cpd_.montosal != 0; };
     issued_ = &w_.entry("Fec. Emis/exped:", cpd_.fecemis, "d06b").touched().accepted([this] {
         ensureIssueDate();
-        cpd_.fecvenc = cpd_.fecemis + cpd_.diasven;
+        workOutDue();
     });
     backTo(*issued_, invoice() || draft_.kind == SaleKind::returned ? paid_ : nullptr);
     days_ = &w_.entry("Días vencimiento:", cpd_.diasven, "n3").showIf(onCredit).accepted([this] { daysTyped(); });
     due_ = &w_.entry("Fecha vencimiento:", cpd_.fecvenc, "d06b").showIf(onCredit).accepted([this] {
         if (!ensureDueDate()) return;
-        cpd_.diasven = cpd_.fecvenc - cpd_.fecemis;
+        const qv::Date due = cpd_.fecvenc;
+        cpd_.diasven = due - cpd_.fecemis;
         daysTyped();
+        typedDue_ = due;
     });
     limitCopies(w_, w_.entry("Copias:", copies_, "n02"), copies_, dct->reimprimeult);
 }
@@ -194,10 +198,7 @@ void FullTotals::goToFirstField() {
 
 void FullTotals::paidTyped() {
     if (!w_.passes({payment_.paidTyped(), cpd_.montopag})) return;
-    if (cpd_.montosal && typedDays_) {
-        cpd_.diasven = *typedDays_;
-        cpd_.fecvenc = cpd_.fecemis + cpd_.diasven;
-    }
+    workOutDue();
     if (!ensureCredit() || (cpd_.montopag && !DetallePagoFAC(draft_, payment_))) return askAmountAgain();
     payment_.confirm();
     if (!cpd_.montopag) return;
@@ -226,7 +227,7 @@ bool FullTotals::ensureIssueDate() {
     if (inPeriod(cpd_.fecemis)) {
         if (cpd_.fecemis != before) {  // it took the new day
             draft_.rules.date = cpd_.fecemis;
-            cpd_.fecvenc = cpd_.fecemis + cpd_.diasven;
+            workOutDue();
         }
         if (dct->modiffec || cpd_.fecemis == draft_.rules.date) return true;
         if (!closes) message("Ud. no está autorizado para modificar la fecha de la transacción.");
@@ -242,8 +243,18 @@ bool FullTotals::ensureIssueDate() {
 void FullTotals::daysTyped() {
     if (cpd_.diasven < 0 || cpd_.diasven > 999) w_.refuse(*days_, "Días de Vencimiento debe estar entre 0 y 999.");
     if (cpd_.diasven > 365) message("Los días de vencimiento no deben ser mayor a 365.");
-    cpd_.fecvenc = cpd_.fecemis + cpd_.diasven;
     typedDays_ = cpd_.diasven;
+    typedDue_ = {};
+    workOutDue();
+}
+
+/** Works out the due date from the days of credit, or these from a due date that was typed. */
+void FullTotals::workOutDue() {
+    if (cpd_.montosal && typedDue_)
+        cpd_.diasven = typedDue_ - cpd_.fecemis;
+    else if (cpd_.montosal && typedDays_)
+        cpd_.diasven = *typedDays_;
+    cpd_.fecvenc = cpd_.fecemis + cpd_.diasven;
 }
 
 bool FullTotals::ensureDueDate() {

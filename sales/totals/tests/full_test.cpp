@@ -205,6 +205,7 @@ TEST_P(FullTotals, TheCompanyCanMakeTheClassifierMandatory) {
 
 TEST_P(FullTotals, CreditNeedsUserCustomerAndLimit) {
     dct->actdesctoglobal = dct->actcredito = false;
+    dct->modiffec = true;
     customer([](ProCliML& pro) { pro.percredito = false, pro.mensafacturar = "Moroso", pro.diascre = 15; });
     full([this](User& u) {
         u.type("-1\n");
@@ -235,10 +236,12 @@ TEST_P(FullTotals, CreditNeedsUserCustomerAndLimit) {
         EXPECT_EQ(refusalAndFocus(u),
                   "Fecha de vencimiento no puede ser menor a la fecha de emisión o expedición. > Fecha vencimiento: ");
         u.type("20/03/2026\n");
+        u.click("Fec. Emis/exped:");
+        u.type("05/03/2026\n");
         pictures(u, "credit");
         u.click("Aceptar");
     });
-    EXPECT_EQ(saved({"TIPOFACTURA", "MONTOSAL", "DIASVEN", "FECVENCS"}), "CREDITO 232 10 20260320");
+    EXPECT_EQ(saved({"TIPOFACTURA", "MONTOSAL", "DIASVEN", "FECVENCS"}), "CREDITO 232 15 20260320");
 }
 
 TEST_P(FullTotals, TheLimitIsTestedAgainAfterASaveThatFailed) {
