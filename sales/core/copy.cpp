@@ -199,6 +199,7 @@ void Copying::takeHeader() {
     draft_.cpd.idtablaadicional = source_.idtablaadicional;
     draft_.cpd.codven = draft_.rules.sellerOfSource ? source_.codven : UserChoices::now().valvendedor;
     const auto& warehouse = source_.codalent.empty() ? source_.codalrec : source_.codalent;
+    draft_.warehouseBefore_ = draft_.cpd.codalent.str();
     if (!warehouse.empty()) draft_.cpd.codalent = warehouse;
     Observaciones obs;
     obs.control = source_.control;

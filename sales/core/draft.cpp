@@ -27,6 +27,7 @@ void Draft::begin() {
     precio = 0;
     financing = {};
     nrosne.clear();
+    warehouseBefore_.clear();
     puntosrebajaiva = 0;
     atLowerVat_.clear();
     sourceBalance = 0;
@@ -90,6 +91,15 @@ const std::string& Draft::sellerName() {
     sellerName_ = qv::get(ven) ? ven.nombre.str() : "";
     namedSeller_ = cpd.codven;
     return sellerName_;
+}
+
+void Draft::forgetSourceWithoutLines() {
+    const bool copied = std::ranges::any_of(lines_, [](const Line& line) { return isCopied(line.det); });
+    if (warehouseBefore_.empty() || copied) return;
+    cpd.codalent = std::exchange(warehouseBefore_, "");
+    cpd.numpre.clear();
+    obs.clear();
+    noteHeader();
 }
 
 void Draft::noteHeader() {

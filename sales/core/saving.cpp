@@ -450,7 +450,7 @@ void Saving::addSettlements(const CpdocuML& cpd, std::vector<NewHeader>& headers
 }
 
 void Saving::addReferences(const CpdocuML& cpd) const {
-    if (!draft_.nrosne.empty()) {
+    if (!cpd.numpre.empty()) {
         CpdocuAux cpa;
         cpa.control = cpd.control;
         cpa.nrosne = draft_.nrosne;

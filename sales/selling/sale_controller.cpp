@@ -187,6 +187,7 @@ void SaleController::removeLine() {
         (!options_.asksBeforeRemoving || ask("¿Desea borrar " + withoutMnemonic(line->det.descrip1.str()) + "?"))) {
         const int row = view_.currentRow();
         view_.editLine(Request::Delete, *line);
+        draft_.forgetSourceWithoutLines();
         forgetApproval();
         view_.showLines(std::max(0, row - 1));
     }

@@ -420,7 +420,7 @@ TEST_P(Documents, CopyingKeepsToRightsLimitAndTheSourcesCustomer) {
     });
 }
 
-TEST_P(Documents, ACopyThatIsTakenBackLeavesNothingToTheNextCustomer) {
+TEST_P(Documents, ACopyThatIsTakenBackLeavesNothingToTheNextSale) {
     customer("C2");
     Almacen alm;
     alm.codigo = "02", alm.nombre = "Sucursal";
@@ -433,19 +433,31 @@ TEST_P(Documents, ACopyThatIsTakenBackLeavesNothingToTheNextCustomer) {
     ASSERT_TRUE(saveSale(quote));
     dct->facpre = dct->facdel = false;
     sell([](User& u) {
-        u.press(key::F3);
-        u.press(key::Enter);
-        u.answer("Sí");
-        u.answer("No");
-        u.press(key::Delete);
-        u.answer("Sí");
-        u.press(key::Esc);
-        EXPECT_EQ(u.focus() + u.value("Cliente:"), "Cliente:");
-        u.type("C1\nP1\n\n");
-        pay(u);
+        for (const bool toAnother : {true, false}) {
+            u.press(key::F3);
+            u.press(key::Enter);
+            u.answer("Sí");
+            u.answer("No");
+            u.press(key::Delete);
+            u.answer("Sí");
+            if (toAnother) {
+                u.press(key::Esc);
+                EXPECT_EQ(u.focus() + u.value("Cliente:"), "Cliente:");
+                u.type("C1\n");
+            } else {
+                u.click("Agregar");
+            }
+            u.type("P1\n\n");
+            pay(u);
+        }
         leave(u);
     });
-    EXPECT_EQ(invoices().at(0).codalent + " " + invoices().at(0).numpre, "01 ");
+    for (const char* buyer : {"C1", "C2"}) {
+        CpdocuML cpd;
+        cpd.tipreg = 1, cpd.codigo = buyer, cpd.tiptran = "FAC";
+        const CpdocuML invoice = rowsOf(cpd, CpdocuML::keycpd03, 3).at(0);
+        EXPECT_EQ(invoice.codalent + " " + invoice.numpre, "01 ") << buyer;
+    }
 }
 
 TEST_P(Documents, OnlyADocumentThatWasTypedIsCopied) {
