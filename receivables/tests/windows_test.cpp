@@ -203,7 +203,8 @@ TEST_P(Clerk, ThePaperAboutTheIncomeTaxMayComeAfterTheMoney) {
         u.type("\n16\n\n");
         u.press(key::Esc);
         goTo(u, "Base imponible:");
-        u.type("800\n\nSERV\n");
+        u.type("\n16\nSERV\n");  // the tax of the whole invoice, as the paper tells it
+        EXPECT_EQ(u.value("Base imponible:"), "800.00");
         describeAndAccept(u);
         u.type("\n\n\n");
         u.press(key::Esc);

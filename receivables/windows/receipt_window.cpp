@@ -50,6 +50,7 @@ class ReceiptWindow {
     void proposeIncomeTax();
     void withholdIncomeTax();
     void incomeTaxTyped();
+    void followTaxWithBase();
     qv::Verdict noteTyped(WithheldNote& note, sales::TaxEntry& entry, const Money& whole);
     bool ensureConcept();
     void cashEntered();
@@ -67,6 +68,7 @@ class ReceiptWindow {
     PaymentSplit split_{receipt_.split, customer_};
     Money total_;
     sales::TaxEntry incomeTax_, vat_, further_[3];
+    bool baseTyped_ = false;
     bool applied_ = false;  // the customer's advances are being used
     ConceptosRet ret_;
     SaveAttempt attempt_;
@@ -225,6 +227,7 @@ void ReceiptWindow::baseTyped() {
     if (less_.incomeTaxBase > withholdable_.highestBase)
         w_.refuse(*base_,
                   "El monto base no puede ser mayor a " + qv::show(Number(withholdable_.highestBase), "n-23.2") + ".");
+    baseTyped_ = less_.incomeTaxBase != 0;
     proposeIncomeTax();
 }
 
@@ -244,13 +247,23 @@ void ReceiptWindow::incomeTaxTyped() {
                                     .aboveHundred = "% Retención no puede ser mayor al 100 %.",
                                     .negative = negativeAmount};
     const Number total = receipt_.total();
+    const bool tellsBase = !baseTyped_ && !sales::AmountOrPercent::of(incomeTax_.text.str()).percent;
     qv::Verdict verdict = incomeTax_.typed(less_.incomeTaxBase, total, words);
     if (verdict.ok() && incomeTax_.amount > total - less_.advance)
         verdict = "Monto retención no puede ser mayor que el monto del pago menos el anticipo.";
     if (verdict.ok() && !dct->actnccxc)
-        verdict = sales::checkOnlyIncomeTax(incomeTax_.amount, withholdable_.highestBase, customer_);
+        verdict = sales::checkOnlyIncomeTax(incomeTax_.amount,
+                                            tellsBase ? withholdable_.highestBase : less_.incomeTaxBase, customer_);
     if (!w_.passes({verdict, incomeTax_.text})) return proposeIncomeTax();
+    if (tellsBase) followTaxWithBase();
     withholdIncomeTax();
+}
+
+/** A paper can tell the tax of the whole invoice while only a part of it is paid. */
+void ReceiptWindow::followTaxWithBase() {
+    const Number &least = withholdable_.incomeTaxBase, base = incomeTax_.amount * 100 / Number(customer_.porret);
+    less_.incomeTaxBase = std::clamp(base, least, std::max<Number>(withholdable_.highestBase, least));
+    incomeTax_.rate = std::min<Number>(incomeTax_.amount * 100 / less_.incomeTaxBase, 100);
 }
 
 /** After a refusal the note is empty. */
