@@ -276,7 +276,11 @@ Withholdable withholdableOf(const CpdocuML& document, const Number& paid, const 
     const Number share = parts.base() * paid / (parts.total() - parts.withheld);
     const Number open = left.baseToWithhold(document);
     const Number aboveBase = std::max<Number>(paid - parts.base(), 0);
-    return {std::min(share, open), open + aboveBase, parts.vat(), left.vatToWithhold(document),
+    return {std::min(share, open),
+            open,
+            open + aboveBase,
+            parts.vat(),
+            left.vatToWithhold(document),
             document.tipodoc != enteredByHand || AmountParts::of(document).vat() != 0};
 }
 

@@ -40,7 +40,8 @@ struct Deductions {
 /** What a customer can withhold of a document that he pays. */
 struct Withholdable {
     Money incomeTaxBase = {};  // this payment's share of the base, as far as he has not withheld on it before
-    Money highestBase = {};    // that can be typed: all on which he has not withheld yet, and what is paid above it
+    Money baseLeft = {};       // all on which he has not withheld yet
+    Money highestBase = {};    // that can be typed: that, and what is paid above the whole base
     Money vat = {};            // that the document holds
     Money vatLeft = {};        // what he has not withheld of that yet
     bool tellsVat = true;      // a bill does not, and neither does a debt that was entered by hand without VAT

@@ -261,7 +261,10 @@ void ReceiptWindow::incomeTaxTyped() {
 
 /** A paper can tell the tax of the whole invoice while only a part of it is paid. */
 void ReceiptWindow::followTaxWithBase() {
-    const Number &least = withholdable_.incomeTaxBase, base = incomeTax_.amount * 100 / Number(customer_.porret);
+    const Number rate(customer_.porret), least = withholdable_.incomeTaxBase;
+    Number base = incomeTax_.amount * 100 / rate;
+    for (const Money& exact : {withholdable_.baseLeft, withholdable_.incomeTaxBase})
+        if (incomeTax_.amount == Money(exact * rate / 100)) base = exact;
     less_.incomeTaxBase = std::clamp(base, least, std::max<Number>(withholdable_.highestBase, least));
     incomeTax_.rate = std::min<Number>(incomeTax_.amount * 100 / less_.incomeTaxBase, 100);
 }

@@ -160,6 +160,10 @@ Copied Copying::run(bool withHeader) {
     products_ = lineStore::products(lineStore::all(lines));
     draft_.control();
     draft_.drawStamps(static_cast<int>(lineStore::all(lines).size()));
+    if (draft_.lines().empty()) {  // what was copied before was taken back
+        draft_.nrosne.clear();
+        draft_.warehouseBefore_ = draft_.cpd.codalent.str();
+    }
     if (withHeader) takeHeader();
     tariff_ = payersPrices(draft_, lineStore::all(lines));
     if (takesPatient(withHeader)) copyPatient(source_, draft_.cpd);
@@ -199,7 +203,6 @@ void Copying::takeHeader() {
     draft_.cpd.idtablaadicional = source_.idtablaadicional;
     draft_.cpd.codven = draft_.rules.sellerOfSource ? source_.codven : UserChoices::now().valvendedor;
     const auto& warehouse = source_.codalent.empty() ? source_.codalrec : source_.codalent;
-    draft_.warehouseBefore_ = draft_.cpd.codalent.str();
     if (!warehouse.empty()) draft_.cpd.codalent = warehouse;
     Observaciones obs;
     obs.control = source_.control;

@@ -27,7 +27,7 @@ void Draft::begin() {
     precio = 0;
     financing = {};
     nrosne.clear();
-    warehouseBefore_.clear();
+    warehouseBefore_.reset();
     puntosrebajaiva = 0;
     atLowerVat_.clear();
     sourceBalance = 0;
@@ -94,12 +94,10 @@ const std::string& Draft::sellerName() {
 }
 
 void Draft::forgetSourceWithoutLines() {
-    const bool copied = std::ranges::any_of(lines_, [](const Line& line) { return isCopied(line.det); });
-    if (warehouseBefore_.empty() || copied) return;
-    cpd.codalent = std::exchange(warehouseBefore_, "");
+    if (!lines_.empty() || !warehouseBefore_) return;
+    if (!warehouseBefore_->empty()) cpd.codalent = *warehouseBefore_;  // else it stays for whoever chooses it
     cpd.numpre.clear();
     obs.clear();
-    noteHeader();
 }
 
 void Draft::noteHeader() {

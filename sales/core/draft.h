@@ -68,7 +68,7 @@ class Draft : public OpenDocument {
     /** Of the seller in the header. It is read once for each seller. */
     const std::string& sellerName();
 
-    /** Once no copied line is left, the document keeps neither the warehouse nor the notes of its source, nor names it. */
+    /** A copy whose last line was removed keeps neither the warehouse nor the notes of its source, nor names it. */
     void forgetSourceWithoutLines();
 
     /** The header has changed: a program that dies now finds it again with the lines. */
@@ -91,7 +91,7 @@ class Draft : public OpenDocument {
     Totals totals_;
     std::set<std::string> atLowerVat_;  // stamps of the lines that an electronic payment has lowered
     std::string namedSeller_, sellerName_;
-    std::string warehouseBefore_;  // a copy brought that of its source
+    std::optional<std::string> warehouseBefore_;  // of the document, when something was copied into it
 };
 
 }  // namespace shop::sales

@@ -159,6 +159,7 @@ void BillFields::amountTyped() {
     if (!total_) return w_.refuse(*global_, "Monto no puede ser cero.");
     const bool sameTotal = !use_.typedAmount || total_ == planned_ || total_ == sum_;
     const bool keepsBills = sameTotal && !plan.bills.empty();
+    if (keepsBills) planned_ = total_;
     if (keepsBills && leadsElsewhere(w_)) return;
     if (amountAccepted) amountAccepted();
     if (!keepsBills) makePlan(DueDates::stay);
