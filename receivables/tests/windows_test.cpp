@@ -699,6 +699,12 @@ TEST_P(Clerk, ChangedBillsStayWhenTheirTotalIsOnlyPassed) {
     inAccount([](User& u) {
         u.press(key::Alt + 'G');
         u.type("2\nCuotas\n\n30\n\n100\n\n\n60\n");
+        for (const char* total : {"110\n", "100\n"}) {  // as they are, then others
+            u.click("Monto Global:");
+            u.type(total);
+        }
+        u.press(key::Down);
+        u.type("\n\n60\n");
         u.click("Monto Global:");
         u.type("\n");
         u.click("Aceptar");
@@ -706,7 +712,7 @@ TEST_P(Clerk, ChangedBillsStayWhenTheirTotalIsOnlyPassed) {
         u.answer("Aceptar");
         told(u, "Desea actualizar la información existente.", "Sí");
     });
-    EXPECT_EQ(rows(), (Lines{"GIRO 1/2 60.00", "GIRO 2/2 50.00"}));
+    EXPECT_EQ(rows(), (Lines{"GIRO 1/2 50.00", "GIRO 2/2 60.00"}));
 }
 
 TEST_P(Clerk, MovesADueDateAndChangesADescription) {
