@@ -268,6 +268,13 @@ qv::Verdict checkVatWithheld(const Money& withheld, const Withholdable& most) {
            ", lo que queda del impuesto del documento.|El resto se cobra, o se rebaja con \"Otra N/C\".";
 }
 
+Money baseOfIncomeTax(const Money& tax, const Number& rate, const Withholdable& most) {
+    Number base = tax * 100 / rate;
+    for (const Money& exact : {most.baseLeft, most.incomeTaxBase})
+        if (tax == Money(exact * rate / 100)) base = exact;
+    return std::clamp<Number>(base, most.incomeTaxBase, std::max(most.highestBase, most.incomeTaxBase));
+}
+
 /** A bill has no taxes of its own. Old debts that are entered by hand often come without the VAT inside them. */
 Withholdable withholdableOf(const CpdocuML& document, const Number& paid, const RemainingAmounts& left) {
     if (document.tiptran == docKind::bill) return {.highestBase = paid, .tellsVat = false};

@@ -46,6 +46,8 @@ struct Withholdable {
     Money vatLeft = {};        // what he has not withheld of that yet
     bool tellsVat = true;      // a bill does not, and neither does a debt that was entered by hand without VAT
 };
+/** The base that a customer's paper about so much income tax stands for; it can be that of the whole document. */
+Money baseOfIncomeTax(const Money& tax, const qv::Number& rate, const Withholdable& most);
 /** Works it out for a payment of this amount. `left` was read for the document, and for others perhaps. */
 Withholdable withholdableOf(const CpdocuML& document, const qv::Number& paid, const RemainingAmounts& left);
 /** The same from what is stored on the document now. Throws qv::DbError. */

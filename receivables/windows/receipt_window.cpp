@@ -50,7 +50,6 @@ class ReceiptWindow {
     void proposeIncomeTax();
     void withholdIncomeTax();
     void incomeTaxTyped();
-    void followTaxWithBase();
     qv::Verdict noteTyped(WithheldNote& note, sales::TaxEntry& entry, const Money& whole);
     bool ensureConcept();
     void cashEntered();
@@ -68,8 +67,8 @@ class ReceiptWindow {
     PaymentSplit split_{receipt_.split, customer_};
     Money total_;
     sales::TaxEntry incomeTax_, vat_, further_[3];
-    bool baseTyped_ = false;
-    bool applied_ = false;  // the customer's advances are being used
+    bool baseTyped_ = false;  // then an income tax that is typed does not change it
+    bool applied_ = false;    // the customer's advances are being used
     ConceptosRet ret_;
     SaveAttempt attempt_;
     Saved saved_;
@@ -255,18 +254,11 @@ void ReceiptWindow::incomeTaxTyped() {
         verdict = sales::checkOnlyIncomeTax(incomeTax_.amount,
                                             tellsBase ? withholdable_.highestBase : less_.incomeTaxBase, customer_);
     if (!w_.passes({verdict, incomeTax_.text})) return proposeIncomeTax();
-    if (tellsBase) followTaxWithBase();
+    if (tellsBase) {
+        less_.incomeTaxBase = baseOfIncomeTax(incomeTax_.amount, Number(customer_.porret), withholdable_);
+        incomeTax_.rate = std::min<Number>(incomeTax_.amount * 100 / less_.incomeTaxBase, 100);
+    }
     withholdIncomeTax();
-}
-
-/** A paper can tell the tax of the whole invoice while only a part of it is paid. */
-void ReceiptWindow::followTaxWithBase() {
-    const Number rate(customer_.porret), least = withholdable_.incomeTaxBase;
-    Number base = incomeTax_.amount * 100 / rate;
-    for (const Money& exact : {withholdable_.baseLeft, withholdable_.incomeTaxBase})
-        if (incomeTax_.amount == Money(exact * rate / 100)) base = exact;
-    less_.incomeTaxBase = std::clamp(base, least, std::max<Number>(withholdable_.highestBase, least));
-    incomeTax_.rate = std::min<Number>(incomeTax_.amount * 100 / less_.incomeTaxBase, 100);
 }
 
 /** After a refusal the note is empty. */

@@ -181,7 +181,7 @@ class Control {
     Control& selected(Hook<void()> handler);  // the focus arrives; a button: checks before its own work
     Control& accepted(Hook<void()> handler);  // a new value was typed or chosen; a button or list: pressed, Enter
     Control& on(int key, Hook<void()> handler);
-    Control& backTo(Control& before);                     // where Shift+Tab leads once what was typed is accepted
+    Control& backTo(Control& before);                     // where Up, Shift+Tab and Esc lead from a valid value
     Control& menu(Label items, Hook<void(int)> handler);  // of the right mouse button: "&Agregar|-|&Borrar"
 
     /**

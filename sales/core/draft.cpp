@@ -96,6 +96,7 @@ const std::string& Draft::sellerName() {
 void Draft::forgetSourceWithoutLines() {
     if (!lines_.empty() || !warehouseBefore_) return;
     if (!warehouseBefore_->empty()) cpd.codalent = *warehouseBefore_;  // else it stays for whoever chooses it
+    warehouseBefore_.reset();
     cpd.numpre.clear();
     obs.clear();
 }

@@ -450,7 +450,7 @@ void Saving::addSettlements(const CpdocuML& cpd, std::vector<NewHeader>& headers
 }
 
 void Saving::addReferences(const CpdocuML& cpd) const {
-    if (!cpd.numpre.empty()) {
+    if (!cpd.numpre.empty()) {  // a copy that was taken back names no source
         CpdocuAux cpa;
         cpa.control = cpd.control;
         cpa.nrosne = draft_.nrosne;

@@ -181,10 +181,9 @@ void FullTotals::addDates() {
     days_ = &w_.entry("Días vencimiento:", cpd_.diasven, "n3").showIf(onCredit).accepted([this] { daysTyped(); });
     due_ = &w_.entry("Fecha vencimiento:", cpd_.fecvenc, "d06b").showIf(onCredit).accepted([this] {
         if (!ensureDueDate()) return;
-        const qv::Date due = cpd_.fecvenc;
-        cpd_.diasven = due - cpd_.fecemis;
+        cpd_.diasven = cpd_.fecvenc - cpd_.fecemis;
         daysTyped();
-        typedDue_ = due;
+        typedDue_ = cpd_.fecvenc;  // another one where so many days were refused
     });
     limitCopies(w_, w_.entry("Copias:", copies_, "n02"), copies_, dct->reimprimeult);
 }

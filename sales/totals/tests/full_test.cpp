@@ -235,6 +235,12 @@ TEST_P(FullTotals, CreditNeedsUserCustomerAndLimit) {
         u.type("09/03/2026\n");
         EXPECT_EQ(refusalAndFocus(u),
                   "Fecha de vencimiento no puede ser menor a la fecha de emisión o expedición. > Fecha vencimiento: ");
+        u.type("20/03/2030\n");
+        EXPECT_TRUE(refusalAndFocus(u).starts_with("Días de Vencimiento debe estar entre 0 y 999."));
+        u.click("Fec. Emis/exped:");
+        u.type("\n");
+        EXPECT_EQ(u.value("Días vencimiento:"), "0");
+        u.click("Fecha vencimiento:");
         u.type("20/03/2026\n");
         u.click("Fec. Emis/exped:");
         u.type("05/03/2026\n");
