@@ -1,9 +1,11 @@
 #include "runtime/host/printers_linux.h"
 
+#include <cups/ppd.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <atomic>
+#include <cmath>
 #include <sstream>
 
 #include "runtime/host/files.h"
@@ -57,12 +59,35 @@ const char* mediaOf(int paper) {
     }
 }
 
-/** A size that is the driver's own, such as "custom_80x700mm_80x700mm". */
+constexpr double point = 2540 / 72.0;  // in hundredths of a millimetre
+
+/** A size of our own, such as "custom_79.73x700mm_79.73x700mm". A printer gets only whole points of its width. */
 std::string mediaOf(const Paper& paper) {
     std::ostringstream size;
-    size << paper.width / 100 << 'x' << paper.height / 100 << "mm";
+    size << std::ceil(std::floor(paper.width / point) * point) / 100 << 'x' << paper.height / 100 << "mm";
     return "custom_" + size.str() + "_" + size.str();
 }
+
+// Only a driver's description tells on what paper "lp" prints with the settings of the user and of the queue. Nothing has
+// taken the place of these functions.
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wdeprecated-declarations"
+/** Tells the size that these settings choose, where the printer has a description. */
+void findSize(const cups_dest_t& printer, cups_size_t& size) {
+    const char* const file = cupsGetPPD2(CUPS_HTTP_DEFAULT, printer.name);
+    if (!file) return;
+    const std::unique_ptr<ppd_file_t, void (*)(ppd_file_t*)> description(ppdOpenFile(file), ppdClose);
+    unlink(file);
+    ppdMarkDefaults(description.get());
+    cupsMarkOptions(description.get(), printer.num_options, printer.options);
+    const ppd_size_t* const chosen = ppdPageSize(description.get(), nullptr);
+    if (!chosen) return;
+    const auto length = [](double points) { return int(std::lround(points * point)); };
+    size.width = length(chosen->width), size.length = length(chosen->length);
+    size.left = length(chosen->left), size.top = length(chosen->length - chosen->top);
+    size.right = length(chosen->width - chosen->right), size.bottom = length(chosen->bottom);
+}
+#pragma GCC diagnostic pop
 
 }  // namespace
 
@@ -99,7 +124,12 @@ Queue::Queue(const PrintJob& job)
     const auto number = [](ipp_t* all, const char* name) {
         return ippGetInteger(ippFindAttribute(all, name, IPP_TAG_INTEGER), 0);
     };
+    const auto set = [&](const char* name, const std::string& value) {
+        printer_->num_options = cupsAddOption(name, value.c_str(), printer_->num_options, &printer_->options);
+    };
+    keepsSize_ = cupsGetOption("PageSize", printer_->num_options, printer_->options);
     if (!takes(media_)) media_.clear();
+    if (!media_.empty()) set("media", media_), set("PageSize", "");
     cups_size_t size{};
     if (!media_.empty()) {
         cupsGetDestMediaByName(CUPS_HTTP_DEFAULT, printer_.get(), about_.get(), media_.c_str(), 0, &size);
@@ -109,7 +139,8 @@ Queue::Queue(const PrintJob& job)
         size.left = number(paper, "media-left-margin"), size.top = number(paper, "media-top-margin");
         size.right = number(paper, "media-right-margin"), size.bottom = number(paper, "media-bottom-margin");
     }
-    if (size.width <= 0 || size.length <= 0) return;
+    findSize(*printer_, size);
+    if (size.width <= 0 || size.length <= 0) size = {};
     ipp_res_t unit = IPP_RES_PER_INCH;
     int down = 0;
     const int dots = ippGetResolution(usual("printer-resolution"), 0, &down, &unit);
@@ -133,6 +164,7 @@ std::string Queue::print(std::string_view document, const Paper& paper, Argument
     if (!replaceFile(file, document)) return "No hay espacio en el disco para enviar las páginas a la impresora.";
     const std::string media = paper.height == paper_.height ? media_ : mediaOf(paper);
     if (!media.empty()) options.push_back("media=" + media);
+    if (!media.empty() && keepsSize_) options.push_back("PageSize=");  // the user's own would count more
     if (job_.copies > 1) options.push_back("collate=true");
     Arguments arguments{"-n", std::to_string(std::max(1, job_.copies)), "-t", job_.title};
     if (!job_.printer.empty()) arguments.insert(arguments.end(), {"-d", job_.printer});

@@ -14,7 +14,7 @@ class Queue {
   public:
     explicit Queue(const PrintJob& job);
 
-    /** The paper that the station has set, where the printer has it, else the printer's usual one. Width 0: nobody tells. */
+    /** The station's paper, where the printer has it, else the user's, else the printer's usual one. Width 0: nobody tells. */
     const Paper& paper() const { return paper_; }
     /** The same paper in another length, where the driver takes sizes of its own; else as it is. */
     Paper paper(double length) const;
@@ -31,7 +31,8 @@ class Queue {
     std::unique_ptr<cups_dest_t, void (*)(cups_dest_t*)> printer_;
     std::unique_ptr<cups_dinfo_t, void (*)(cups_dinfo_t*)> about_;
     bool silent_ = false;
-    std::string media_;  // the station's paper as the printing system calls it
+    bool keepsSize_ = false;  // the user has set a paper of the driver's, by "PageSize"
+    std::string media_;       // the station's paper as the printing system calls it
     Paper paper_;
 };
 
