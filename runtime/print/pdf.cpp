@@ -72,25 +72,35 @@ void write(std::string& out, const char* command, Numbers... numbers) {
 /** Letters that were used, by glyph. */
 using Used = std::array<std::vector<char32_t>, faces>;
 
-/** What a page draws, in hundredths of a millimetre from its upper left corner. */
+/** A sheet of paper in the file. */
+struct PaperSheet {
+    const Page* page;
+    PrintedPage::Sheet part;  // what of the page lies on it
+    double width, height;
+    std::string place;  // the command that lays the page on it
+};
+
+/** What a sheet draws, in hundredths of a millimetre from its page's upper left corner. */
 class Content {
   public:
-    Content(const Pages& pages, const Page& page, Used& used, int dots)
-        : pages_(pages), page_(page), used_(used), dots_(dots) {
-        out_.reserve(page.items.size() * 100);
+    Content(const Pages& pages, const PaperSheet& sheet, Used& used, int dots)
+        : pages_(pages), page_(*sheet.page), used_(used), dots_(dots), out_(sheet.place) {
+        out_.reserve(page_.items.size() * 100);
         // Places are whole numbers this way; letters are turned back upright.
         out_ += ".028346 0 0 -.028346 0 ";
-        add(out_, page.height * point);
+        add(out_, page_.height * point);
         out_ += " cm\n";
-        for (const Item& item : page.items) {
-            if (item.kind == Item::text) {
-                text(item);
+        for (const Item& whole : page_.items) {
+            const std::optional<Item> item = sheet.part.shown(whole);
+            if (!item) continue;
+            if (item->kind == Item::text) {
+                text(*item);
                 continue;
             }
             endText();
-            if (item.kind == Item::box) box(item);
-            if (item.kind == Item::bars) bars(item);
-            if (item.kind == Item::picture) picture(item);
+            if (item->kind == Item::box) box(*item);
+            if (item->kind == Item::bars) bars(*item);
+            if (item->kind == Item::picture) picture(*item);
         }
         endText();
     }
@@ -331,17 +341,17 @@ int writePicture(File& file, const Picture& picture) {
     return image;
 }
 
-/** Makes the drawing commands of all pages on several threads. */
-std::vector<std::string> contentsOf(const Pages& pages, const std::vector<std::size_t>& numbers, Used& used, int dots) {
-    std::vector<std::string> contents(numbers.size());
+/** Makes the drawing commands of all sheets on several threads. */
+std::vector<std::string> contentsOf(const Pages& pages, const std::vector<PaperSheet>& sheets, Used& used, int dots) {
+    std::vector<std::string> contents(sheets.size());
     const std::size_t workers =
-        std::clamp<std::size_t>(numbers.size() / 8, 1, std::max(1u, std::thread::hardware_concurrency()));
+        std::clamp<std::size_t>(sheets.size() / 8, 1, std::max(1u, std::thread::hardware_concurrency()));
     std::vector<Used> each(workers);
     std::atomic<std::size_t> at = 0;
     const auto work = [&](std::size_t worker) {
         Packer packer;
-        for (std::size_t i; (i = at++) < numbers.size();)
-            contents[i] = packer.pack(Content(pages, pages[numbers[i]], each[worker], dots).commands());
+        for (std::size_t i; (i = at++) < sheets.size();)
+            contents[i] = packer.pack(Content(pages, sheets[i], each[worker], dots).commands());
     };
     std::vector<std::thread> threads;
     for (std::size_t worker = 1; worker < workers; ++worker) threads.emplace_back(work, worker);
@@ -372,63 +382,48 @@ std::string resourcesOf(File& file, const Pages& pages, const std::vector<std::s
     return "<</Font<<" + fonts + ">>/XObject<<" + pictures + ">>>>";
 }
 
-/** A sheet of paper in the file. */
-struct PaperSheet {
-    double width, height;
-    std::string content;  // the objects that draw on it
-};
-
-/** Lays a page, whose content is in the file already, on the sheets that it takes. */
-std::vector<PaperSheet> sheetsOf(File& file, int content, const Pages& pages, const Page& page,
-                                 const host::Paper& paper) {
-    if (!paper.width) return {{double(page.width), double(page.height), reference(content)}};
+/** Lays a page on the sheets that it takes. */
+void laySheets(const Pages& pages, const Page& page, const host::Paper& paper, std::vector<PaperSheet>& sheets) {
+    if (!paper.width) return sheets.push_back({&page, {}, double(page.width), double(page.height), {}});
     const bool turned = turnsPaper(pages, page, paper);
     host::Paper lying = paper;
     if (turned) lying = {paper.height, paper.width, paper.bottom, paper.left, paper.top, paper.right};
     const PrintedPage printed(pages, page, lying);
-    std::vector<PaperSheet> sheets;
-    double up = lying.height - page.height * printed.scale;
-    while (int(sheets.size()) < printed.sheets) {
+    for (const PrintedPage::Sheet& part : printed.sheets) {
+        const double up = lying.height + (part.above - page.height) * printed.scale;
         std::string place;
         if (turned)
             write(place, "cm", 0, printed.scale, -printed.scale, 0, (paper.width - up) * point, printed.left * point);
         else
             write(place, "cm", printed.scale, 0, 0, printed.scale, printed.left * point, up * point);
-        const int placing = file.next();
-        file.stream(placing, "", packed(place));
-        sheets.push_back({paper.width, paper.height, "[" + reference(placing) + " " + reference(content) + "]"});
-        up += lying.height - lying.top - lying.bottom;
+        sheets.push_back({&page, part, paper.width, paper.height, place});
     }
-    return sheets;
 }
 
 }  // namespace
 
 std::string pdf(const Pages& pages, const std::vector<std::size_t>& only, const host::Paper& paper) {
     const std::vector<std::size_t> numbers = only.empty() ? pageRange({}, pages.size()) : only;
+    std::vector<PaperSheet> sheets;
+    for (const std::size_t number : numbers) laySheets(pages, pages[number], paper, sheets);
     Used used;
-    const std::vector<std::string> contents = contentsOf(pages, numbers, used, paper.dots);
+    const std::vector<std::string> contents = contentsOf(pages, sheets, used, paper.dots);
     File file;
     const int catalogue = file.next(), tree = file.next(), info = file.next(), resources = file.next();
     file.object(catalogue, "<</Type/Catalog/Pages " + reference(tree) + "/Lang(es)>>");
     file.object(info, "<</Title" + utf16(pages.title) + "/Producer(Quorvis)>>");
     file.object(resources, resourcesOf(file, pages, numbers, used));
     std::string kids;
-    int count = 0;
-    for (std::size_t i = 0; i < numbers.size(); ++i) {
-        const int content = file.next();
+    for (std::size_t i = 0; i < sheets.size(); ++i) {
+        const int content = file.next(), page = file.next();
         file.stream(content, "", contents[i]);
-        for (const PaperSheet& sheet : sheetsOf(file, content, pages, pages[numbers[i]], paper)) {
-            std::string size;
-            write(size, "", sheet.width * point, sheet.height * point);
-            const int page = file.next();
-            file.object(page, "<</Type/Page/Parent " + reference(tree) + "/MediaBox[0 0 " + size + "]/Resources " +
-                                  reference(resources) + "/Contents " + sheet.content + ">>");
-            kids += reference(page) + " ";
-            ++count;
-        }
+        std::string size;
+        write(size, "", sheets[i].width * point, sheets[i].height * point);
+        file.object(page, "<</Type/Page/Parent " + reference(tree) + "/MediaBox[0 0 " + size + "]/Resources " +
+                              reference(resources) + "/Contents " + reference(content) + ">>");
+        kids += reference(page) + " ";
     }
-    file.object(tree, "<</Type/Pages/Count " + std::to_string(count) + "/Kids[" + kids + "]>>");
+    file.object(tree, "<</Type/Pages/Count " + std::to_string(sheets.size()) + "/Kids[" + kids + "]>>");
     return file.end(catalogue, info);
 }
 

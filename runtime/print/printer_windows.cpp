@@ -85,13 +85,16 @@ class Drawing {
     }
 
     bool print() {
-        for (int sheet = 0; sheet < sheets_; ++sheet, y_.edge += y_.room) {
+        const int edge = y_.edge;
+        for (const PrintedPage::Sheet& sheet : sheets_) {
+            y_.edge = edge + y_.length(sheet.above);
             if (StartPage(surface_) <= 0) return false;
             SetBkMode(surface_, TRANSPARENT);
             SetTextAlign(surface_, TA_LEFT | TA_BASELINE);
             SetPolyFillMode(surface_, WINDING);
             SetStretchBltMode(surface_, HALFTONE);
-            for (const Item& item : page_.items) draw(item);
+            for (const Item& item : page_.items)
+                if (const std::optional<Item> shown = sheet.shown(item)) draw(*shown);
             if (EndPage(surface_) <= 0) return false;
         }
         return true;
@@ -184,7 +187,7 @@ class Drawing {
     const Pages& pages_;
     const Page& page_;
     Axis x_, y_;
-    int sheets_;
+    std::vector<PrintedPage::Sheet> sheets_;
     std::vector<Font::Placed> placed_;
     std::map<std::pair<Face, int>, Tool> fonts_;
 };

@@ -94,13 +94,14 @@ TEST(Pdf, TextsCanBeFoundAndCopied) {
 TEST(Pdf, GreysBecomeBlackOrWhiteForAPrinterOfFewDots) {
     const auto pages = lines(2).pages(
         "page letter\nband detail 8\ntext 0 0 40 8 \"{ZONA}\" color=#66748A\n"
-        "line 0 7 40 0 color=#DCE2E9");
+        "line 0 7 40 0 color=#EDF1F5\nline 0 6 40 0 color=#F3D9D6");
     host::Paper paper{21590, 27940};
     for (const auto& [dots, letters, lines] :
-         {std::tuple{180, "0 0 0 rg", "1 1 1 rg"}, {300, "0.4 0.455 0.541 rg", "0.863"}}) {
+         {std::tuple{180, "0 0 0 rg", "1 1 1 rg"}, {300, "0.4 0.455 0.541 rg", "0.929 0.945 0.961 rg"}}) {
         paper.dots = dots;
         const std::string content = unpacked(pdf(*pages, {}, paper));
-        for (const char* const color : {letters, lines}) EXPECT_NE(content.find(color), content.npos) << dots;
+        for (const char* const color : {letters, lines, "0.953 0.851 0.839 rg"})  // the last is that of "MUESTRA"
+            EXPECT_NE(content.find(color), content.npos) << dots;
         EXPECT_EQ(content.find("0.4 0.455") == content.npos, dots < 300);
     }
 }

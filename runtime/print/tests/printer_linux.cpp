@@ -26,8 +26,10 @@ struct Model {
     };
     const char* name;
     std::vector<Paper> papers;
-    int longest = 0;  // paper that it cuts from its roll; 0: it takes no sizes but those
-    int edge = 0;     // at each side, where it cannot print
+    int longest = 0;         // paper that it cuts from its roll; 0: it takes no sizes but those
+    int edge = 0;            // at each side, where it cannot print
+    bool anyWidth = true;    // of what it cuts
+    const char* usual = "";  // a size of the owner's own, as "Custom.612x396"
 };
 
 const Model models[] = {{"Rollo80", {{"R80", 80, 297}, {"R58", 58, 297}}, 2000, 4},
@@ -35,6 +37,8 @@ const Model models[] = {{"Rollo80", {{"R80", 80, 297}, {"R58", 58, 297}}, 2000, 
                         {"Rollo72", {{"R72", 72, 297}, {"R48", 48, 297}}, 2000},
                         {"Rollo72Fijo", {{"R72", 72, 297}, {"R48", 48, 297}}},
                         {"Rollo58", {{"R58", 58, 297}, {"R80", 80, 297}}, 2000, 5},
+                        {"RolloUnico", {{"R80", 80, 297}}, 2000, 0, false},
+                        {"Matriz", {{"Letter", 216, 279}}, 2000, 0, true, "Custom.612x396"},
                         {"Etiquetas", {{"E50", 50, 25}, {"E100", 100, 50}}, 2000},
                         {"Oficina", {{"Letter", 216, 279}, {"A5", 148, 210}}, 2000}};
 
@@ -44,7 +48,8 @@ std::string descriptionOf(const Model& model) {
     text << "*PPD-Adobe: \"4.3\"\n*FormatVersion: \"4.3\"\n*LanguageVersion: English\n*NickName: \"" << model.name
          << "\"\n*cupsManualCopies: True\n*cupsFilter: \"application/vnd.cups-pdf 0 -\"\n";
     for (const char* const key : {"PageSize", "PageRegion"}) {
-        text << "*OpenUI *" << key << ": PickOne\n*Default" << key << ": " << model.papers[0].name << '\n';
+        text << "*OpenUI *" << key << ": PickOne\n*Default" << key << ": "
+             << (*model.usual ? model.usual : model.papers[0].name) << '\n';
         for (const Model::Paper& paper : model.papers) text << '*' << key << ' ' << paper.name << ": \"\"\n";
         text << "*CloseUI: *" << key << '\n';
     }
@@ -55,8 +60,9 @@ std::string descriptionOf(const Model& model) {
     }
     if (model.longest)
         text << "*VariablePaperSize: True\n*HWMargins: 0 0 0 0\n*CustomPageSize True: \"\"\n"
-             << "*ParamCustomPageSize Width: 1 points 50 " << points(model.papers[0].width)
-             << "\n*ParamCustomPageSize Height: 2 points 50 " << points(model.longest) << '\n';
+             << "*ParamCustomPageSize Width: 1 points " << (model.anyWidth ? "50" : points(model.papers[0].width))
+             << ' ' << points(model.papers[0].width) << "\n*ParamCustomPageSize Height: 2 points 50 "
+             << points(model.longest) << '\n';
     return text.str();
 }
 
@@ -101,7 +107,8 @@ struct Printer : testing::Test {
         service.emplace(
             [&] { execl("/usr/sbin/cupsd", "cupsd", "-f", "-c", who.c_str(), "-s", where.c_str(), nullptr); });
         tests::setVariable("CUPS_SERVER", folder.path / "socket");
-        waitFor([] { return host::printers().size() == std::size(models); });
+        tests::setVariable("CUPS_SERVERROOT", folder.path);
+        waitFor([] { return host::printers().size() >= std::size(models); });
     }
 
     std::string write(const std::string& file, const std::string& text) const {
@@ -151,35 +158,61 @@ TEST_F(Printer, APageLiesOnWhateverPaperTheDriverHas) {
         int height;  // between the margins
         std::string sheets;
         int paper = 0;
+        std::string user = {};  // what "lpoptions" has stored
     } cases[] = {
         {"Rollo80", receipt, 62, "80x297 uno 4,4 dos 4,62"},
         {"Rollo80", receipt, 692, "80x700 uno 4,4 dos 4,692"},
         {"Rollo80Fijo", receipt, 372, "80x297 uno 3,3 dos 3,291"},
-        {"Rollo80Fijo", receipt, 692, "80x297 uno 4,4 / 80x297 / 80x297 dos 4,98"},
+        {"Rollo80Fijo", receipt, 692, "80x297 uno 4,4 / 80x297 dos 4,0"},
+        {"RolloUnico", receipt, 692, "80x297 uno 4,4 / 80x297 dos 4,0"},
         {"Rollo72", receipt, 62, "72x297 uno 0,4 dos 0,62"},
         {"Rollo72", receipt, 692, "72x700 uno 0,4 dos 0,692"},
-        {"Rollo72Fijo", receipt, 692, "72x297 uno 0,4 / 72x297 / 72x297 dos 0,98"},
+        {"Rollo72Fijo", receipt, 692, "72x297 uno 0,4 / 72x297 dos 0,0"},
         {"Rollo80", "roll=80 margin=2", 66, "80x297 uno 6,2 dos 6,58"},
         {"Rollo72", "roll=80 margin=2", 66, "72x297 uno 2,2 dos 2,58"},
         {"Rollo58", receipt, 62, "58x297 uno 7,3 dos 7,37"},
         {"Rollo58", receipt, 692, "58x420 uno 7,2 dos 7,415"},
-        {"Oficina", receipt, 692, "216x279 uno 4,4 / 216x279 / 216x279 dos 4,134"},
+        {"Oficina", receipt, 692, "216x279 uno 4,4 / 216x279 dos 4,0"},
         {"Oficina", "legal margin=15", 315, "216x279 uno 12,12 dos 12,256"},
         {"Oficina", "letter landscape margin=8", 190, "216x279 dos 194,266 uno 8,266"},
         {"Oficina", "half landscape margin=8", 110, "216x279 uno 8,8 dos 8,114"},
         {"Oficina", "a5 margin=8", 190, "148x210 uno 8,8 dos 8,194", 11},
         {"Oficina", "a5 margin=8", 190, "216x279 uno 8,8 dos 8,194", 8},
+        {"Matriz", "half landscape margin=8", 110, "216x140 uno 8,8 dos 8,114"},
+        {"Rollo80", receipt, 62, "58x297 uno 6,3 dos 6,39", 0, "PageSize=R58"},
+        {"Rollo80", receipt, 62, "58x297 uno 6,3 dos 6,39", 0, "media=R58"},
+        {"Rollo80", receipt, 692, "80x700 uno 4,4 dos 4,692", 0, "PageSize=R80"},
+        {"Oficina", "a5 margin=8", 190, "148x210 uno 8,8 dos 8,194", 11, "PageSize=Letter"},
         {"Etiquetas", "size=50x25 margin=2", 17, "50x25 uno 2,2 dos 2,15"},
         {"Etiquetas", "size=50x30 margin=2", 22, "50x25 uno 2,2 dos 2,17"},
     };
-    for (const auto& [printer, page, height, sheets, paper] : cases) {
+    for (const auto& [printer, page, height, sheets, paper, user] : cases) {
+        write("lpoptions", "Dest " + std::string(printer) + ' ' + user + '\n');
         Lines lines;
         lines.rows = {{"", 1, 1}};
         const auto pages =
             lines.pages("page " + page + "\nband detail " + std::to_string(height) +
                         "\ntext 0 0 20 4 \"uno\"\ntext 0 " + std::to_string(height - 4) + " 20 4 \"dos\"");
-        EXPECT_EQ(printed(*pages, {"Prueba", printer, 1, paper}), sheets) << printer << ": " << page << ' ' << height;
+        EXPECT_EQ(printed(*pages, {"Prueba", printer, 1, paper}), sheets)
+            << printer << ": " << page << ' ' << height << ' ' << user;
     }
+}
+
+TEST_F(Printer, ALongReceiptIsPartedBetweenItsLines) {
+    Lines lines;
+    for (int i = 1; i <= 100; ++i) lines.rows.push_back({"", i, 1});
+    const std::string all = printed(
+        *lines.pages("page roll=80 margin=4\nband detail 7\ntext 0 0 20 4 \"{NUMERO}\"\nband report-footer 200\n"
+                     "text 0 0 20 4 \"fin\""),
+        {"Prueba", "Rollo80Fijo"});
+    const std::regex text(" (\\d+) 4,(\\d+)");
+    int line = 0;
+    for (std::sregex_iterator next(all.begin(), all.end(), text), end; next != end; ++next) {
+        EXPECT_EQ(std::stoi((*next)[1]), ++line) << all;
+        EXPECT_LE(std::stoi((*next)[2]), 297 - 4);
+    }
+    EXPECT_EQ(line, 100);
+    EXPECT_EQ(std::ranges::count(all, '/'), 2) << "the blank end needs no sheet";
 }
 
 TEST_F(Printer, CopiesAreWhole) {
