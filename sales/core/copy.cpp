@@ -163,10 +163,14 @@ Copied Copying::run(bool withHeader) {
     if (draft_.lines().empty()) {  // what was copied before was taken back
         draft_.nrosne.clear();
         draft_.warehouseBefore_ = draft_.cpd.codalent.str();
+        if (std::exchange(draft_.copiedPatient_, {}) == draft_.cpd.nompaciente.str()) copyPatient({}, draft_.cpd);
     }
     if (withHeader) takeHeader();
     tariff_ = payersPrices(draft_, lineStore::all(lines));
-    if (takesPatient(withHeader)) copyPatient(source_, draft_.cpd);
+    if (takesPatient(withHeader)) {
+        copyPatient(source_, draft_.cpd);
+        draft_.copiedPatient_ = source_.nompaciente.str();
+    }
     findSerials(lines);
     ownInvoice_ = source_.codigo == draft_.pro.codigo && !isOccasional(draft_.pro);
     limited_ = limitsDiscounts();

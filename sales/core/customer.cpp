@@ -143,6 +143,10 @@ Greeting takeCustomer(Draft& draft, CustomerSource source, const UserChoices& us
     CpdocuML& cpd = draft.cpd;
     Greeting greeting = rule.greets ? greet(pro) : Greeting();
     const bool otherTaxes = paysNoTax(cpd.tipocli.str()) != paysNoTax(pro.tipocli.str());
+    if (source != CustomerSource::copied)
+        draft.customerBefore.reset();
+    else if (!draft.customerBefore)
+        draft.customerBefore = cpd.codigo.str();
     cpd.codigo = pro.codigo;
     cpd.tipocli = pro.tipocli;
     cpd.tipopro = pro.tipopro;

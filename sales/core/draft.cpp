@@ -9,6 +9,7 @@
 #include "data/tables/vendedores.h"
 #include "runtime/store/records.h"
 #include "runtime/store/view.h"
+#include "sales/core/patient.h"
 
 using qv::Number;
 
@@ -27,7 +28,9 @@ void Draft::begin() {
     precio = 0;
     financing = {};
     nrosne.clear();
+    customerBefore.reset();
     warehouseBefore_.reset();
+    copiedPatient_.reset();
     puntosrebajaiva = 0;
     atLowerVat_.clear();
     sourceBalance = 0;
@@ -99,6 +102,7 @@ void Draft::forgetSourceWithoutLines() {
     warehouseBefore_.reset();
     cpd.numpre.clear();
     obs.clear();
+    if (!rules.payer) copyPatient({}, cpd);  // only a clinic's windows show him
 }
 
 void Draft::noteHeader() {
@@ -113,13 +117,21 @@ void Draft::resume(const std::string& control) {
 void Draft::linesChanged() { totals_ = totalsOf(lines_, rules); }
 
 recovery::Values Draft::valuesToNote() const {
-    return {{"PRECIO", std::to_string(precio)}, {"NROSNE", nrosne.str()}, {"EDICION", rules.payer ? "CLINICA" : ""}};
+    recovery::Values values = {
+        {"PRECIO", std::to_string(precio)}, {"NROSNE", nrosne.str()}, {"EDICION", rules.payer ? "CLINICA" : ""}};
+    if (customerBefore) values["CLIENTE"] = *customerBefore;
+    if (warehouseBefore_) values["ALMACEN"] = *warehouseBefore_;
+    if (copiedPatient_) values["PACIENTE"] = *copiedPatient_;
+    return values;
 }
 
 void Draft::restoreValues(const recovery::Values& values) {
     for (const auto& [name, value] : values) {
         if (name == "PRECIO") precio = static_cast<std::uint8_t>(Number::of(value).whole());
         if (name == "NROSNE") nrosne = value;
+        if (name == "CLIENTE") customerBefore = value;
+        if (name == "ALMACEN") warehouseBefore_ = value;
+        if (name == "PACIENTE") copiedPatient_ = value;
     }
     pro.tipreg = docSide::customer;
     pro.codigo = cpd.codigo;

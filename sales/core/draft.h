@@ -49,6 +49,7 @@ class Draft : public OpenDocument {
     std::uint8_t puntosrebajaiva = 0;       // of VAT that an electronic payment saves
     Money sourceBalance;                    // of a return: what its source still owed when the cashier saw the totals
     std::optional<AmountParts> sourceLeft;  // what its source still held then, where other returns change this one
+    std::optional<std::string> customerBefore;  // whom the customer of a copy has replaced; nobody chose one since
 
     /** Whether this is a return of goods that a stored document names. Its lines are stored only when it is saved. */
     bool returnsSource() const { return kindOf(kind).isReturn() && rules.sourceInvoice; }
@@ -92,6 +93,7 @@ class Draft : public OpenDocument {
     std::set<std::string> atLowerVat_;  // stamps of the lines that an electronic payment has lowered
     std::string namedSeller_, sellerName_;
     std::optional<std::string> warehouseBefore_;  // of the document, when something was copied into it
+    std::optional<std::string> copiedPatient_;    // the name of the one who came with a copy
 };
 
 }  // namespace shop::sales

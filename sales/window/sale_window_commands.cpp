@@ -94,10 +94,14 @@ void SaleWindow::copyFrom(Source source) {
     if (const std::optional<ChosenImport> chosen = chooseImport(source, draft_)) copy(*chosen, source);
 }
 
-/** Until the header is complete the source brings its own customer, unless the user is tied to another one. */
+/**
+ * Until the header is complete the source brings its own customer, unless the user is tied to another one. Who came with a
+ * copy that was taken back gives way to him, but not to that of an invoice, which is only a pattern.
+ */
 void SaleWindow::copy(const ChosenImport& chosen, Source source) {
     const bool mayBring = user_.customer || chosen.document.codigo == cpd_.codigo;
-    const bool bringsCustomer = stage_ < Stage::headerComplete && mayBring;
+    const bool takenBack = rows_.empty() && draft_.customerBefore && source != Source::invoice;
+    const bool bringsCustomer = (stage_ < Stage::headerComplete || takenBack) && mayBring;
     if (!bringsCustomer && !ensureHeader()) return;
     if (bringsCustomer) dropCustomer();
     sale_.copy(chosen, source, bringsCustomer);

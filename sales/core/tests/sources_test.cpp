@@ -898,10 +898,14 @@ TEST_P(Copies, AProgramThatDiesRightAfterCopyingStillKnowsTheSource) {
     add(product("P", 100, 50));
     Draft quote(SaleKind::quote, rules()), died(SaleKind::invoice, rules()), next(SaleKind::invoice, rules());
     welcome(quote);
+    quote.cpd.nompaciente = "Inés";
     quote.put(typed(quote, "P", 1));
     copyDocument(died, save(quote), Source::quote, false);
     next.resume(died.control());
     EXPECT_EQ(next.nrosne + " " + next.cpd.numpre.str(), "PRE=000001 000001");
+    next.remove(next.lines().at(0).det.fechora.str());
+    next.forgetSourceWithoutLines();
+    EXPECT_EQ(next.cpd.numpre + next.cpd.nompaciente, "") << "nothing of it is sold";
 }
 
 TEST_P(Copies, ThePointOfSaleNeedsAnOpenRegisterAndCountsItsCash) {

@@ -241,6 +241,44 @@ TEST_P(Clinic, ATestWaitsForItsSpecialistAndAnInvoiceIsSavedWithoutFormat) {
     EXPECT_EQ(papers->all, "");
 }
 
+TEST_P(Clinic, ThePatientOfACopyThatWasTakenBackGivesWayWhoeverPays) {
+    party(docSide::customer, "H2", "Pedro Ruiz");
+    for (const char* patient : {"H1", "H2", ""}) {
+        Draft quote(SaleKind::quote, clinicRules());
+        welcome(quote);
+        quote.cpd.cedpaciente = quote.cpd.nompaciente = quote.cpd.cedtit = patient;
+        quote.put(typed(quote, "T1", 1));
+        const Payment payment(quote);
+        ASSERT_TRUE(saveSale(quote));
+    }
+    dct->facdel = false;
+    const struct {
+        const char* payer;
+        bool typed;
+        const char *next, *patient;
+    } cases[] = {{"", false, "2", "H2H2"},
+                 {"C1\n", false, "2", "H2H2"},
+                 {"", false, "3", ""},
+                 {"C1\n", false, "3", ""},
+                 {"C1\n", true, "3", "H2H2"}};
+    for (const auto& c : cases)
+        invoice([&](User& u) {
+            const auto copy = [&](const std::string& number) {
+                u.press(key::F3), u.type(number + "\n");
+                u.answer("Sí"), u.answer("No");
+            };
+            u.type(c.payer);
+            if (*c.payer) u.press(key::Up);
+            copy("1");
+            EXPECT_EQ(u.value("Historia:") + u.value("Cédula:"), "H1H1");
+            u.press(key::Delete), u.answer("Sí");
+            if (c.typed) u.press(key::Alt + 'H'), u.type("H2\n\n\n"), u.press(key::F6);
+            copy(c.next);
+            EXPECT_EQ(u.value("Historia:") + u.value("Cédula:"), c.patient) << c.payer << c.next;
+            leave(u);
+        });
+}
+
 TEST_P(Clinic, NeitherACorrectedPayerNorARefusalLosesWhatWasTyped) {
     dct->canmaxitem = 1;
     invoice([](User& u) {

@@ -6,6 +6,7 @@
 #include "data/tables/vehodch.h"
 #include "data/tables/ventasabiertas.h"
 #include "runtime/testing/fingers.h"
+#include "sales/core/copy.h"
 #include "sales/core/line_checks.h"
 #include "sales/window/sale_procedures.h"
 #include "tests/support/till.h"
@@ -40,6 +41,11 @@ class Documents : public Till {
         for (int i = 0; i < lines; ++i) draft.put(typed(draft, "P1", 1));
         const Payment payment(draft);
         ASSERT_TRUE(saveSale(draft));
+    }
+    static CpdocuML documentOf(const char* customer, const char* tiptran) {
+        CpdocuML cpd;
+        cpd.tipreg = 1, cpd.codigo = customer, cpd.tiptran = tiptran;
+        return rowsOf(cpd, CpdocuML::keycpd03, 3).at(0);
     }
     static void owes(const char* customer, int daysOverdue) {
         CpdocuML cpd;
@@ -453,10 +459,44 @@ TEST_P(Documents, ACopyThatIsTakenBackLeavesNothingToTheNextSale) {
         leave(u);
     });
     for (const char* buyer : {"C1", "C2"}) {
-        CpdocuML cpd;
-        cpd.tipreg = 1, cpd.codigo = buyer, cpd.tiptran = "FAC";
-        const CpdocuML invoice = rowsOf(cpd, CpdocuML::keycpd03, 3).at(0);
+        const CpdocuML invoice = documentOf(buyer, "FAC");
         EXPECT_EQ(invoice.codalent + " " + invoice.numpre, "01 ") << buyer;
+    }
+}
+
+TEST_P(Documents, OnlyWhoCameWithACopyThatWasTakenBackGivesWayToTheNextCustomer) {
+    customer("C2", [](ProCliML& pro) { pro.tipocli = "Exento"; });
+    customer("C3");
+    saved(SaleKind::quote, "C2"), saved(SaleKind::quote, "C3"), saved(SaleKind::invoice, "C3");
+    dct->facpre = dct->facdel = dct->facfac = false;
+    const struct {
+        const char* chosen;
+        bool dies;
+        int next;
+        const char *buyer, *total;
+    } cases[] = {{"", false, key::F3, "C3", "116.00"},
+                 {"", true, key::F3, "C3", "116.00"},
+                 {"", false, key::F11, "C2", "100.00"},
+                 {"C1\n", false, key::F3, "C1", "116.00"}};
+    for (const auto& c : cases) {
+        Draft died(SaleKind::invoice, rules());
+        if (c.dies) copyDocument(died, documentOf("C2", "PRE"), Source::quote, false), kill();
+        sell([&](User& u) {
+            if (c.dies) {
+                u.answer("Continuar");
+            } else {
+                u.type(c.chosen);
+                if (*c.chosen) u.press(key::Up);
+                u.press(key::F3), u.type("1\n");
+                u.answer("Sí"), u.answer("No");
+            }
+            u.press(key::Delete), u.answer("Sí");
+            u.press(c.next), u.type(c.next == key::F3 ? "2\n" : "\n");
+            u.answer("Sí");
+            if (c.next == key::F3) u.answer("No");
+            EXPECT_EQ(u.value("Cliente:") + " " + u.value("Total:"), c.buyer + std::string(" ") + c.total);
+            leave(u);
+        });
     }
 }
 
