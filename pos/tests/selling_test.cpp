@@ -8,6 +8,7 @@
 #include "data/tables/zonas.h"
 #include "data/users/passwords.h"
 #include "pos/tests/counter.h"
+#include "sales/core/copy.h"
 #include "sales/core/line_checks.h"
 #include "sales/core/loading.h"
 #include "tests/support/interrupted.h"
@@ -858,6 +859,80 @@ TEST_P(Cashier, ACopyBringsItsCustomerOnlyIntoAnEmptySaleWhosePricesFollowHim) {
         pay(u);
     });
     EXPECT_EQ(documents("FAC").at(0).numpre, "") << "nothing of the quote was sold";
+}
+
+TEST_P(Selling, TheCustomerOfACopyGoesWithItsLastLineButNotWhoWasChosen) {
+    dct->actprecio = true;
+    addCustomer("C2", "Embajada", "Exento");
+    addCustomer("C3", "Berta", "", 1);
+    addCustomer("C9", "?Contado", "", 1);
+    dct->valcliente = "C9";
+    Draft quote(SaleKind::quote, rules());
+    welcome(quote, "C2");
+    quote.put(typed(quote, coffee, 1));
+    const Payment payment(quote);
+    ASSERT_TRUE(saveSale(quote));
+    const auto copy = [](User& u) {
+        u.press(key::F3);
+        u.press(key::Enter);
+        u.answer("Sí");
+        u.answer("No");
+        EXPECT_EQ(u.value("Total:"), "10.00");
+    };
+    const auto remove = [](User& u, const std::string& way) {
+        if (way == "Delete") {
+            u.row("10.00");
+            u.press(key::Delete);
+        } else {
+            if (way == "Más") u.click("Más");
+            u.click("Borrar");
+        }
+        if (!u.message().empty()) u.answer("Sí");
+        EXPECT_EQ(u.rows(), 0);
+    };
+    const auto sellTo = [](User& u, const char* customer) {
+        const std::size_t before = documents("FAC", customer).size();
+        u.click("Café");
+        EXPECT_EQ(u.value("Total:"), "11.60");
+        pay(u);
+        ASSERT_EQ(documents("FAC", customer).size(), before + 1);
+        EXPECT_EQ(documents("FAC", customer).back().numpre, "");
+    };
+    for (const TillKind& till : tillKinds()) {
+        SCOPED_TRACE(till.name);
+        at(till.variant, [&](User& u) {
+            for (const char* way : {"Borrar", "Delete", "Más"}) {
+                copy(u);
+                remove(u, way);
+                sellTo(u, "C9");
+            }
+        });
+        Draft died(SaleKind::invoice, rules());
+        copyDocument(died, documents("PRE", "C2").at(0), Source::quote, false);
+        VentasAbiertas vab;
+        ASSERT_TRUE(qv::first(vab, {}));
+        vab.proceso = 0;
+        qv::update(vab);
+        ui::play([&] { openTill(till, SaleKind::invoice); },
+                 [&](User& u) {
+                     u.answer("Continuar");
+                     remove(u, "Borrar");
+                     sellTo(u, "C9");
+                     u.press(key::Alt + 'S');
+                     u.answer("Sí");
+                 });
+        if (till.changes)
+            at(till.variant, [&](User& u) {
+                for (const bool before : {true, false}) {
+                    if (!before) copy(u);
+                    u.click("Cambio cliente");
+                    u.doubleClick("Berta");
+                    if (before) copy(u);
+                    remove(u, "Borrar");
+                    sellTo(u, "C3");
+                }
+            });
+    }
 }
 
 TEST_P(Cashier, OrdersNotesAndInvoicesAreCopiedByKeyAndByFinger) {

@@ -4,11 +4,13 @@
 #include "data/company/period.h"
 #include "data/company/session.h"
 #include "data/devices/pole_display.h"
+#include "data/documents/kinds.h"
 #include "data/documents/leaving.h"
 #include "data/documents/questions.h"
 #include "data/products/picker.h"
 #include "pos/windows/windows.h"
 #include "runtime/store/connection.h"
+#include "runtime/store/records.h"
 #include "runtime/store/view.h"
 #include "runtime/windows/field_rules.h"
 #include "runtime/windows/window_options.h"
@@ -77,6 +79,16 @@ bool TillWindow::confirmTotals() {
 
 void TillWindow::backToWork() {
     if (!closing_) w_.focus(hasBox_ ? *box_ : *list_);
+}
+
+/** The customer of a copy goes with its last line, and the next sale begins. Who was chosen before the copy comes back. */
+void TillWindow::emptied() {
+    if (!draft_.customerBefore) return;
+    ProCliML chosen;
+    chosen.tipreg = docSide::customer;
+    chosen.codigo = *draft_.customerBefore;
+    startNextSale();
+    if (ready_ && chosen.codigo != draft_.cpd.codigo && qv::get(chosen)) take(chosen);
 }
 
 bool TillWindow::mayLeave() {

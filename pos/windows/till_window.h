@@ -69,6 +69,7 @@ class TillWindow final : sales::SaleView {
     bool confirmTotals() override;
     bool isOpen() const override { return w_.open() && !closing_; }
     void backToWork() override;
+    void emptied() override;
     bool mayLeave();
     void closeUnasked();
     bool load(const std::string& code);
@@ -95,6 +96,7 @@ class TillWindow final : sales::SaleView {
     const char* captionOf(const char* usual, const char* brief) const { return till_.shortCaptions ? brief : usual; }
     void changeQuantity();
     void changeCustomer();
+    sales::Greeting take(const ProCliML& pro);
     void copyFrom(sales::Source source);
     bool mayReprint() const;
     void closeRegister();

@@ -143,6 +143,11 @@ void TillWindow::changeQuantity() {
     if (line && MovimientoINFO_POS_Frm_PRECIO(draft_, *line, sale_.habits) == LineEnd::stored) showLines(currentRow());
 }
 
+Greeting TillWindow::take(const ProCliML& pro) {
+    draft_.pro = pro;
+    return takeCustomer(draft_, CustomerSource::search, user_);
+}
+
 /** The lines take the new customer's taxes and keep their prices, but for old ones that he may not have. */
 void TillWindow::changeCustomer() {
     ProCliML pro;
@@ -154,8 +159,7 @@ void TillWindow::changeCustomer() {
             "«Totalizar» y «Cambio cliente».",
             Icon::warning, "Mensaje de Error");
     if (draft_.lines().empty() && !draft_.nrosne.empty()) begin();  // a copy that was taken back was another customer's
-    draft_.pro = pro;
-    const Greeting greeting = takeCustomer(draft_, CustomerSource::search, user_);
+    const Greeting greeting = take(pro);
     draft_.noteHeader();
     showLines(currentRow());
     if (!greeting.lostTerms.empty()) message(greeting.lostTerms);

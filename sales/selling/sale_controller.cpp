@@ -190,6 +190,7 @@ void SaleController::removeLine() {
         draft_.forgetSourceWithoutLines();
         forgetApproval();
         view_.showLines(std::max(0, row - 1));
+        if (draft_.lines().empty()) view_.emptied();
     }
     view_.backToWork();
 }

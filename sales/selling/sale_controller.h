@@ -27,6 +27,8 @@ class SaleView {
     /** Gives the keys back to where the user was working before a command. */
     virtual void backToWork() = 0;
     virtual void startNextSale() = 0;
+    /** The last line was removed. */
+    virtual void emptied() {}
 
   protected:
     ~SaleView() = default;
