@@ -935,6 +935,43 @@ TEST_P(Selling, TheCustomerOfACopyGoesWithItsLastLineButNotWhoWasChosen) {
     }
 }
 
+TEST_P(Selling, TheFixedCustomerIsChosenAgainAsTheNextSaleWouldTakeHim) {
+    createTheOthers();
+    dct->actprecio = true;
+    addCustomer("C2", "Embajada", "Exento", 2);
+    addCustomer("C9", "?Eventual", "", 1);
+    dct->valcliente = "C9";
+    changeCustomer([](ProCliML& pro) { pro.rif = "J-1", pro.direcc1 = "Calle 1"; });
+    for (const TillKind& till : tillKinds()) {
+        if (!till.changes) continue;
+        SCOPED_TRACE(till.name);
+        at(till.variant, [](User& u) {
+            u.click("Café");
+            pay(u);
+            EXPECT_EQ(u.message(), "");
+            for (const char* mistaken : {"Ana Pérez", "Embajada"}) {
+                u.click("Café");
+                u.click("Cambio cliente");
+                u.doubleClick(mistaken);
+                u.click("Cambio cliente");
+                u.doubleClick("Eventual");
+                EXPECT_EQ(u.message(), "");
+                EXPECT_EQ(u.value("Total:"), "11.60");
+                pay(u);
+            }
+        });
+    }
+    const auto buyer = [](const CpdocuML& cpd) {
+        std::string all;
+        for (const char* name : {"NOMBRE", "RIF", "NIT", "DIRECCION", "TELEFCLIEV", "TIPOCLI", "CODVEN"})
+            all += cpd.field(name).read().asText() + "|";
+        return all;
+    };
+    const std::vector<CpdocuML> sold = documents("FAC", "C9");
+    ASSERT_EQ(sold.size(), 12u);
+    for (const CpdocuML& cpd : sold) EXPECT_EQ(buyer(cpd), buyer(sold[0]));
+}
+
 TEST_P(Cashier, OrdersNotesAndInvoicesAreCopiedByKeyAndByFinger) {
     const struct {
         SaleKind kind;

@@ -143,9 +143,13 @@ void TillWindow::changeQuantity() {
     if (line && MovimientoINFO_POS_Frm_PRECIO(draft_, *line, sale_.habits) == LineEnd::stored) showLines(currentRow());
 }
 
+/** Whom the user has fixed is taken as at the beginning of a sale. */
 Greeting TillWindow::take(const ProCliML& pro) {
+    const bool fixed = pro.codigo == user_.valcliente;
     draft_.pro = pro;
-    return takeCustomer(draft_, CustomerSource::search, user_);
+    Greeting greeting = takeCustomer(draft_, fixed ? CustomerSource::fixed : CustomerSource::search, user_);
+    if (greeting.askData && !till_.keepsTaxId) draft_.cpd.rif.clear();
+    return greeting;
 }
 
 /** The lines take the new customer's taxes and keep their prices, but for old ones that he may not have. */
@@ -153,7 +157,7 @@ void TillWindow::changeCustomer() {
     ProCliML pro;
     pro.tipreg = docSide::customer;
     if (!ensureHeader() || !SelecClientes(Request::Select, pro) || !qv::get(pro)) return;
-    if (isOccasional(pro))
+    if (isOccasional(pro) && pro.codigo != user_.valcliente)
         return message(
             "Cliente seleccionado es de formato eventual.|Para escribir el nombre de quien compra, pulse "
             "«Totalizar» y «Cambio cliente».",
