@@ -92,7 +92,7 @@ TEST_F(Printer, TakesThePaperThatThePagesNeed) {
     EXPECT_EQ(print("page size=279x216 margin=0\nband detail 200", {0}, {"Ancho", name}), "");
     EXPECT_EQ(count("%%Orientation: Landscape"), 1);
     EXPECT_EQ(print("page size=80x700 margin=0\nband detail 200", {0}, {"Recibo largo", name}), "");
-    EXPECT_EQ(count("%%Page: "), 3) << "nothing is cut off";
+    EXPECT_EQ(count("%%Page: "), 2) << "nothing is cut off, and no sheet is empty";
     EXPECT_EQ(print("page letter margin=0\nband detail 200", {0}, {"Media", name, 1, DMPAPER_A5}), "");
     EXPECT_EQ(count("PageSize\\[420 595\\]"), 1);
 }
