@@ -162,13 +162,14 @@ void RemainingAmounts::applyReturn(const CpdocuML& change) {
     sale.left.takeStored(returned);
 }
 
-/** A sale notes its whole base even where the customer withheld on a part of it, so the tax tells the base. */
+/** A sale notes its whole base even where the customer withheld on a part of it. Then the tax tells the base. */
 void RemainingAmounts::addWithheld(const CpdocuML& note) {
     const auto sale = sales_.find(note.controldoc);
     if (sale == sales_.end()) return;  // it is on a bill
     if (note.tiptran == docKind::incomeTaxWithheld) {
         sale->second.incomeTax += note.montotot;
-        sale->second.baseWithheld += note.montoret * 100 / note.porret;
+        const bool onNotedBase = note.porret == decltype(note.porret)(note.montoret * 100 / note.baseimponible);
+        sale->second.baseWithheld += onNotedBase ? Number(note.baseimponible) : note.montoret * 100 / note.porret;
     } else if (isWithheldVat(note)) {
         sale->second.vatWithheld += note.montotot;
     }
@@ -238,6 +239,11 @@ Money RemainingAmounts::vatToWithhold(const CpdocuML& document) const {
 Money RemainingAmounts::baseToWithhold(const CpdocuML& document) const {
     const Sale& sale = sales_.at(document.control);
     return std::max<Number>(sale.left.base() - sale.baseWithheld, 0);
+}
+
+Money RemainingAmounts::amountToWithhold(const CpdocuML& document) const {
+    const Sale& sale = sales_.at(document.control);
+    return std::max<Number>(sale.left.total() - sale.left.withheld - sale.baseWithheld, 0);
 }
 
 WithheldTaxes RemainingAmounts::withheldOn(const CpdocuML& invoice, const AmountParts& goods) const {

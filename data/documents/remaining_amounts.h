@@ -66,6 +66,8 @@ class RemainingAmounts {
     Money vatToWithhold(const CpdocuML& document) const;
     /** The base of an invoice or a debit note on which he has withheld no income tax yet. */
     Money baseToWithhold(const CpdocuML& document) const;
+    /** The same of all that he owes for it, since some customers withhold on goods without VAT, too. */
+    Money amountToWithhold(const CpdocuML& document) const;
     /**
      * What the customer withheld on goods of an invoice that come back, told at what they are worth now: the same share of
      * the VAT withheld as they have of the VAT that is left, and of the income tax as they have of the base. But the goods

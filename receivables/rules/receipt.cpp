@@ -268,11 +268,16 @@ qv::Verdict checkVatWithheld(const Money& withheld, const Withholdable& most) {
            ", lo que queda del impuesto del documento.|El resto se cobra, o se rebaja con \"Otra N/C\".";
 }
 
+/** A paper that adds up the taxes of its lines can differ by some hundredths. */
 Money baseOfIncomeTax(const Money& tax, const Number& rate, const Withholdable& most) {
-    Number base = tax * 100 / rate;
-    for (const Money& exact : {most.baseLeft, most.incomeTaxBase})
-        if (tax == Money(exact * rate / 100)) base = exact;
-    return std::clamp<Number>(base, most.incomeTaxBase, std::max(most.highestBase, most.incomeTaxBase));
+    const Money &share = most.incomeTaxBase, &open = most.baseLeft, &highest = most.highestBase;
+    const auto distance = [&](const Money& base) { return abs(tax - Money(base * rate / 100)); };
+    const Money& nearest = distance(share) <= distance(open) ? share : open;
+    if (nearest && distance(nearest) <= std::min<Number>(tax, 1) * Number(5, 2)) return nearest;
+    const bool aboveHighest = tax > Money(highest * rate / 100);
+    const Number base = aboveHighest ? Number(highest) : tax * 100 / rate;
+    const bool atAnotherRate = aboveHighest || (dct->actnccxc && base <= open);
+    return atAnotherRate && tax < share ? Number(share) : std::clamp<Number>(base, share, highest);
 }
 
 /** A bill has no taxes of its own. Old debts that are entered by hand often come without the VAT inside them. */
@@ -282,10 +287,9 @@ Withholdable withholdableOf(const CpdocuML& document, const Number& paid, const 
     const AmountParts& parts = left.of(document);
     const Number share = parts.base() * paid / (parts.total() - parts.withheld);
     const Number open = left.baseToWithhold(document);
-    const Number aboveBase = std::max<Number>(paid - parts.base(), 0);
     return {std::min(share, open),
             open,
-            open + aboveBase,
+            std::max(open, std::min<Number>(paid, left.amountToWithhold(document))),
             parts.vat(),
             left.vatToWithhold(document),
             document.tipodoc != enteredByHand || AmountParts::of(document).vat() != 0};

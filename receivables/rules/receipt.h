@@ -41,12 +41,16 @@ struct Deductions {
 struct Withholdable {
     Money incomeTaxBase = {};  // this payment's share of the base, as far as he has not withheld on it before
     Money baseLeft = {};       // all on which he has not withheld yet
-    Money highestBase = {};    // that can be typed: that, and what is paid above the whole base
+    Money highestBase = {};    // that can be typed: that, or what is paid, as far as he has not withheld on it
     Money vat = {};            // that the document holds
     Money vatLeft = {};        // what he has not withheld of that yet
     bool tellsVat = true;      // a bill does not, and neither does a debt that was entered by hand without VAT
 };
-/** The base that a customer's paper about so much income tax stands for; it can be that of the whole document. */
+/**
+ * The base that a customer's paper about so much income tax stands for, when `rate` is his usual one. It can be that of the
+ * whole document. A tax at another rate is one on this payment's share, unless who may only collect could then withhold on
+ * the rest once more.
+ */
 Money baseOfIncomeTax(const Money& tax, const qv::Number& rate, const Withholdable& most);
 /** Works it out for a payment of this amount. `left` was read for the document, and for others perhaps. */
 Withholdable withholdableOf(const CpdocuML& document, const qv::Number& paid, const RemainingAmounts& left);

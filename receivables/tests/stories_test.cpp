@@ -424,6 +424,59 @@ TEST_P(Stories, WhoOnlyCollectsWithholdsTheIncomeTaxThatIsProposed) {
     expectAccount("0.00");
 }
 
+TEST_P(Stories, AnIncomeTaxTellsTheBaseOnWhichItWasWithheld) {
+    const std::string sold = invoice(8);
+    const struct {
+        int paid;
+        const char *tax, *base;
+        bool mayCredit = true;
+    } cases[] = {
+        {928, "40.00", "800.00"},         // 5 %
+        {40, "40.00", "800.00"},          // its paper comes after the money
+        {464, "12.00", "400.00"},         // 3 % of this half
+        {464, "12.00", "600.00", false},  // who may only collect could write the rest off once more
+        {464, "16.00", "800.00", false},  // all of it comes with the first half
+        {464, "15.97", "800.00", false},  // so does the sum of its rounded lines
+    };
+    for (const auto& [paid, tax, base, mayCredit] : cases) {
+        dct->actnccxc = mayCredit;
+        EXPECT_EQ(baseOfIncomeTax(Number::of(tax), 2, withholdableOf(document(sold), paid)).text(), base)
+            << tax << " of " << paid;
+    }
+    Receipt receipt = inCash({marked(sold, 464)});
+    receipt.deductions.incomeTax = Number::of("15.97"), receipt.deductions.incomeTaxBase = 800;
+    receipt.deductions.incomeTaxRate = 2, receipt.deductions.incomeTaxConcept = "SERV";
+    receipt.split.montoefe = receipt.net();
+    dct->actnccxc = true;
+    saved(trySaving(receipt));
+    EXPECT_EQ(withholdableOf(document(sold), 464).incomeTaxBase.text(), "0.00");
+}
+
+TEST_P(Stories, WhoWithholdsOnGoodsWithoutVatDoesSoWithEachPartPayment) {
+    changeCustomer([](ProCliML& pro) { pro.calcimpuesto = true, pro.porret = 2; });
+    InventML exempt = product("E", 700, 10, 0);
+    exempt.exento = true;
+    add(std::move(exempt));
+    Draft draft(SaleKind::invoice, rules());
+    welcome(draft);
+    for (const char* code : {"P", "E"}) draft.put(typed(draft, code, 1));
+    Payment payment(draft);
+    draft.cpd.montopag = 0;
+    EXPECT_TRUE(payment.paidTyped().ok());
+    const std::string sold = saveSale(draft).control;
+    dct->actnccxc = false;
+    for (const char* half : {"first", "second"}) {
+        Receipt receipt = inCash({marked(sold, 408)});
+        Deductions& less = receipt.deductions;
+        less.incomeTax = 8, less.incomeTaxRate = 2, less.incomeTaxConcept = "SERV";
+        less.incomeTaxBase = baseOfIncomeTax(less.incomeTax, 2, withholdableOf(document(sold), 408));
+        EXPECT_EQ(less.incomeTaxBase.text(), "400.00") << half;
+        receipt.split.montoefe = receipt.net();
+        saved(trySaving(receipt));
+    }
+    expectAccount("0.00");
+}
+
 TEST_P(Stories, ACreditNoteOverSeveralDocumentsLeavesTheTaxBookAsTheyAreInIt) {
     EnteredDocument cheque = entered(EnteredDocument::debitNote, 50);
     cheque.inBook = false;

@@ -210,7 +210,7 @@ TEST_P(Clerk, ThePaperAboutTheIncomeTaxMayComeAfterTheMoney) {
         u.press(key::Esc);
         goTo(u, "Base imponible:");
         u.type("912\n");
-        told(u, "El monto base no puede ser mayor a 112.00.");
+        told(u, "El monto base no puede ser mayor a 128.00.");
         describeAndAccept(u);
     });
     expectAccount("0.00");
