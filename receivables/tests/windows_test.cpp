@@ -625,10 +625,13 @@ TEST_P(Clerk, ADateIsTheProcessingDateUnlessAnotherOneIsMeant) {
         u.click("Fecha Emis/exped.:");
         EXPECT_NE(u.focus(), "Fecha Emis/exped.:");
         u.press(key::Alt + 'F');
-        u.type("A-7\n\nEn papel\n01/02/2026");  // an invoice has the date of its paper
+        u.type("A-7\n\nEn papel\n01/02/2062");  // an invoice has the date of its paper
         goTo(u, "Monto:");
         u.type("100");
         setCompany([](ParameML& par) { par.feccierre = qv::Date(2026, 2, 28); });
+        u.click("Aceptar");
+        told(u, "La fecha 01/02/2062 es posterior a hoy.|¿Desea registrarla de todas formas?", "No");
+        u.type("01/02/2026");
         u.click("Aceptar");
         told(u,
              "La fecha 01/02/2026 no está dentro del periodo actual, del 01/03/2026 al 31/03/2026.|¿Desea "
@@ -722,7 +725,7 @@ TEST_P(Clerk, MovesADueDateAndChangesADescription) {
     inAccount([](User& u) {
         u.click("Cambiar Vcto.");
         u.type("20/03/2026\n");
-        u.answer("Sí");
+        told(u, "¿Está Ud. seguro de cambiar la fecha de vencimiento, en base a la fecha de entrega 20/03/2026?", "Sí");
         EXPECT_FALSE(u.shows("Fecha entrega:"));
         u.press(key::Alt + 'M');
         u.type("Obra norte");

@@ -7,6 +7,7 @@
 #include "receivables/windows/procedures.h"
 #include "reports/reports.h"
 #include "runtime/store/records.h"
+#include "runtime/values/picture.h"
 #include "runtime/windows/list_editing.h"
 #include "runtime/windows/touch.h"
 
@@ -193,8 +194,10 @@ void MovementsPage::askDeliveryDate() {
 }
 
 void MovementsPage::deliveryDateTyped() {
-    const bool sure = ask("¿Está Ud. seguro de cambiar la fecha de vencimiento, en base a la fecha de entrega?");
-    if (sure && delivered_ && passes(changeDueDate(invoiceToMove_, delivered_))) enter();
+    const bool sure =
+        delivered_ && ask("¿Está Ud. seguro de cambiar la fecha de vencimiento, en base a la fecha de entrega " +
+                          qv::show(delivered_, "d06") + "?");
+    if (sure && passes(changeDueDate(invoiceToMove_, delivered_))) enter();
     leaveDeliveryDate();
 }
 

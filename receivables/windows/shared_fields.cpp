@@ -28,8 +28,8 @@ bool confirmDate(Window& w, qv::Date& date) {
     if (date == dct->fechaproceso) return true;
     const Period period = openPeriod();
     std::string unusual;
-    if (date > qv::Date::today()) unusual = " es posterior a hoy.";
     if (!period.contains(date)) unusual = " no está dentro del periodo actual, " + period.text() + ".";
+    if (date > qv::Date::today()) unusual = " es posterior a hoy.";
     if (unusual.empty() || ask("La fecha " + qv::show(date, "d06") + unusual + "|¿Desea registrarla de todas formas?"))
         return true;
     w.focus(date);
