@@ -254,7 +254,7 @@ void AfterSale::saved(const SaleEnd& end) {
     if (draft_.returnsSource())
         afterSaving(sale, [&] { afterReturn(draft_.kind, headerOf(sale.control), end.copies); });
     afterSaving(sale, [&] { countCash(sale, draft_.rules); });
-    if (sale.patientShare)
+    if (invoice && sale.patientShare)
         message("Recuerda generar la factura a cargo del paciente por un monto de " +
                     qv::show(qv::Number(sale.patientShare), "n-17.2"),
                 Icon::warning, "Mensaje al usuario");

@@ -25,7 +25,8 @@ PatientFields::PatientFields(Window& w, Draft& draft, Hook<void()> toLines, Hook
     addSpecialist();
     w_.band();
     w_.text("").tone(Tone::muted).size(300).wide().showIf([this] { return folded_(); }).captionFrom([this] {
-        return withoutMnemonic(cpd_.nompaciente.empty() ? "Sin paciente" : "Paciente: " + cpd_.nompaciente);
+        return withoutMnemonic(cpd_.nompaciente.empty() ? "Sin paciente. Para indicarlo: [Flecha arriba], [Alt+H]"
+                                                        : "Paciente: " + cpd_.nompaciente);
     });
 }
 

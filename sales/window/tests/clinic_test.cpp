@@ -364,7 +364,12 @@ TEST_P(Clinic, OtherKindsAreWrittenInTheSameWindow) {
                  u.press(key::Alt + 'H'), u.type("H1\n");
                  u.click("Plantilla"), u.press(key::Space), u.click("Cerrar"), u.answer("Sí");
                  u.press(key::Esc);
-                 for (int i = 0; i < 20 && !u.shows("Pagador:"); ++i) u.type("\n");
+                 if (u.focus() == "Monto paciente:") u.type("2");
+                 for (int i = 0; i < 20 && !u.shows("Pagador:"); ++i) {
+                     EXPECT_FALSE(u.message().starts_with("Recuerda"))
+                         << "only an invoice leaves the patient another one";
+                     u.type("\n");
+                 }
                  leave(u);
              });
         CpdocuML cpd;
