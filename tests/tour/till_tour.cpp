@@ -86,6 +86,7 @@ SecUsuML atTheTill(const SecUsuML& boss, bool compact) {
     sec.actpos800600 = compact;
     sec.acceusu = false;  // else each sign-in first asks him for a new password of the owner's
     sec.actcliente = sec.actvendedor = sec.actdeposito = false;
+    sec.actdesctoglobal = false;  // else the window that totals begins there, and the money would be a discount
     sec.valcliente = "C-00012";
     sec.valvendedor = sec.valdeposito = "01";
     setPassword(sec, code);
@@ -115,7 +116,6 @@ void sellWide(User& u, Album& album) {
     u.click("Teclado");
     u.shot(album.next("pos-renglon"));
     u.click("Total Contado");
-    u.type("\n");
     for (const char* key : {"5", "0", "Próximo"}) u.click(key);
     u.shot(album.next("pos-pago"));
     u.click("Grabar");
