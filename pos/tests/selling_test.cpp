@@ -935,6 +935,42 @@ TEST_P(Selling, TheCustomerOfACopyGoesWithItsLastLineButNotWhoWasChosen) {
     }
 }
 
+TEST_P(Cashier, ACopyWithoutLinesLeavesItsCustomerToNobody) {
+    dct->actprecio = true;
+    addCustomer("C2", "Embajada", "Exento");
+    Draft draft(SaleKind::quote, rules());
+    welcome(draft, "C2");
+    draft.put(typed(draft, coffee, 1));
+    const Payment payment(draft);
+    ASSERT_TRUE(saveSale(draft));
+    const auto sellNext = [](User& u) {
+        u.click("Café");
+        EXPECT_EQ(u.value("Cliente:") + " " + u.value("Total:"), "Ana Pérez 11.60");
+        u.click("Borrar");
+        u.answer("Sí");
+    };
+    wide([&](User& u) {
+        for (int statement = 1; u.rows() == 0; ++statement) {
+            SCOPED_TRACE(statement);
+            u.press(key::F3), u.press(key::Enter), u.answer("Sí");
+            tests::Interrupted fails(*business, statement, tests::failStatement);
+            session.stores.business = &fails;
+            u.answer("No");
+            session.stores.business = business;
+            if (!fails.happened()) continue;
+            u.answer("Aceptar");
+            sellNext(u);
+        }
+        u.click("Borrar"), u.answer("Sí");
+        u.press(key::F3), u.press(key::Enter);
+        CpdocuML soldMeanwhile = documents("PRE", "C2").at(0);
+        qv::remove(soldMeanwhile);
+        u.answer("Sí"), u.answer("No");
+        EXPECT_EQ(u.value("Cliente:"), "Ana Pérez");
+        sellNext(u);
+    });
+}
+
 TEST_P(Selling, TheFixedCustomerIsChosenAgainAsTheNextSaleWouldTakeHim) {
     createTheOthers();
     dct->actprecio = true;

@@ -63,8 +63,9 @@ void TillWindow::startNextSale() {
     backToWork();
 }
 
-/** Begins the sale now if the database was away when it should have begun. */
+/** Begins the sale now if the database was away when it should have begun, or when a copy had brought only its customer. */
 bool TillWindow::ensureHeader() {
+    if (ready_ && draft_.lines().empty()) emptied();
     if (!ready_ && !closing_) startNextSale();
     if (ready_ && draft_.lines().empty()) sale_.followDay();
     return ready_ && !closing_;

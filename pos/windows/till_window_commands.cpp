@@ -175,7 +175,7 @@ void TillWindow::copyFrom(Source source) {
     const std::optional<ChosenImport> chosen = chooseImport(source, draft_);
     if (!chosen) return;
     sale_.copy(*chosen, source, user_.level && draft_.lines().empty());
-    sale_.ensureRoom(0);  // only tells; the totals will refuse
+    if (ensureHeader()) sale_.ensureRoom(0);  // only tells; the totals will refuse
 }
 
 bool TillWindow::mayReprint() const {

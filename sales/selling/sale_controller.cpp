@@ -308,6 +308,7 @@ void SaleController::copy(const ChosenImport& chosen, Source source, bool withHe
         const Wait wait("Un momento por favor...", "Procesando " + chosen.document.numref.str());
         copied = copyDocument(draft_, chosen.document, source, chosen.todaysPrices, withHeader);
     }
+    draft_.forgetSourceWithoutLines();  // another till has just sold all of it
     view_.showLines(-1);
     for (const std::string& text : copied.messages) message(text);
 }

@@ -500,6 +500,22 @@ TEST_P(Documents, OnlyWhoCameWithACopyThatWasTakenBackGivesWayToTheNextCustomer)
     }
 }
 
+TEST_P(Documents, AQuoteThatAnotherTillHasJustSoldIsNoSource) {
+    saved(SaleKind::quote, "C1");
+    dct->facpre = false;
+    sell([](User& u) {
+        u.press(key::F3), u.press(key::Enter);
+        CpdocuML quote = documentOf("C1", "PRE");
+        qv::remove(quote);
+        u.answer("Sí"), u.answer("No");
+        u.click("Agregar");
+        u.type("P1\n\n");
+        pay(u);
+        leave(u);
+    });
+    EXPECT_EQ(invoices().at(0).numpre, "");
+}
+
 TEST_P(Documents, OnlyADocumentThatWasTypedIsCopied) {
     for (int i = 0; i < 2; ++i) saved(SaleKind::quote, "C1");
     dct->facpre = false;
