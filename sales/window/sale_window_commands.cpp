@@ -96,11 +96,12 @@ void SaleWindow::copyFrom(Source source) {
 
 /**
  * Until the header is complete the source brings its own customer, unless the user is tied to another one. Who came with a
- * copy that was taken back gives way to him, but not to that of an invoice, which is only a pattern.
+ * copy that was taken back gives way to him, but not to that of an invoice that is only a pattern.
  */
 void SaleWindow::copy(const ChosenImport& chosen, Source source) {
     const bool mayBring = user_.customer || chosen.document.codigo == cpd_.codigo;
-    const bool takenBack = rows_.empty() && draft_.customerBefore && source != Source::invoice;
+    const bool pattern = source == Source::invoice && draft_.kind != SaleKind::returned;
+    const bool takenBack = rows_.empty() && draft_.customerBefore && !pattern;
     const bool bringsCustomer = (stage_ < Stage::headerComplete || takenBack) && mayBring;
     if (!bringsCustomer && !ensureHeader()) return;
     if (bringsCustomer) dropCustomer();

@@ -500,6 +500,22 @@ TEST_P(Documents, OnlyWhoCameWithACopyThatWasTakenBackGivesWayToTheNextCustomer)
     }
 }
 
+TEST_P(Documents, GoodsComeBackFromTheirBuyerAndNotFromWhoCameBefore) {
+    customer("C2");
+    saved(SaleKind::deliveryNote, "C2"), saved(SaleKind::invoice, "C1");
+    dct->facne = dct->facfac = dct->facdel = false;
+    play([] { FacturacionconINFO_Form(3, 0); },
+         [](User& u) {
+             u.press(key::F6), u.press(key::Enter);
+             u.answer("Sí"), u.answer("No");
+             EXPECT_EQ(u.value("Cliente:"), "C2");
+             u.press(key::Delete), u.answer("Sí");
+             u.press(key::F11), u.press(key::Enter), u.answer("Sí");
+             EXPECT_EQ(u.value("Cliente:"), "C1");
+             leave(u);
+         });
+}
+
 TEST_P(Documents, AQuoteThatAnotherTillHasJustSoldIsNoSource) {
     saved(SaleKind::quote, "C1");
     dct->facpre = false;
