@@ -433,7 +433,9 @@ TEST_P(Stories, AnIncomeTaxTellsTheBaseOnWhichItWasWithheld) {
     } cases[] = {
         {928, "40.00", "800.00"},         // 5 %
         {40, "40.00", "800.00"},          // its paper comes after the money
+        {50, "40.00", "800.00"},          // some of the money comes with it
         {464, "12.00", "400.00"},         // 3 % of this half
+        {400, "8.00", "400.00"},          // he pays half of the goods, whose VAT he has withheld
         {464, "12.00", "600.00", false},  // who may only collect could write the rest off once more
         {464, "16.00", "800.00", false},  // all of it comes with the first half
         {464, "15.97", "800.00", false},  // so does the sum of its rounded lines
