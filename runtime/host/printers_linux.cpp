@@ -114,7 +114,11 @@ Queue::Queue(const PrintJob& job)
     media_ = mediaOf(job.paper);
     silent_ = ask(lpstat, {"-d"}).result == tooLate;
     if (silent_) return;
-    printer_.reset(cupsGetNamedDest(CUPS_HTTP_DEFAULT, job.printer.empty() ? nullptr : job.printer.c_str(), nullptr));
+    const std::size_t slash =
+        job.printer.find('/');  // "Caja/recibos" is a printer with settings that the user has named
+    const std::string itself = job.printer.substr(0, slash);
+    printer_.reset(cupsGetNamedDest(CUPS_HTTP_DEFAULT, itself.empty() ? nullptr : itself.c_str(),
+                                    slash == itself.npos ? nullptr : job.printer.c_str() + slash + 1));
     if (printer_) about_.reset(cupsCopyDestInfo(CUPS_HTTP_DEFAULT, printer_.get()));
     if (!about_) return;
 
@@ -127,9 +131,12 @@ Queue::Queue(const PrintJob& job)
     const auto set = [&](const char* name, const std::string& value) {
         printer_->num_options = cupsAddOption(name, value.c_str(), printer_->num_options, &printer_->options);
     };
-    keepsSize_ = cupsGetOption("PageSize", printer_->num_options, printer_->options);
+    const auto keeps = [&](const char* name) {
+        return cupsGetOption(name, printer_->num_options, printer_->options) != nullptr;
+    };
+    keepsSize_ = keeps("PageSize") || keeps("PageRegion");
     if (!takes(media_)) media_.clear();
-    if (!media_.empty()) set("media", media_), set("PageSize", "");
+    if (!media_.empty()) set("media", media_), set("PageSize", ""), set("PageRegion", "");
     cups_size_t size{};
     if (!media_.empty()) {
         cupsGetDestMediaByName(CUPS_HTTP_DEFAULT, printer_.get(), about_.get(), media_.c_str(), 0, &size);
@@ -164,7 +171,8 @@ std::string Queue::print(std::string_view document, const Paper& paper, Argument
     if (!replaceFile(file, document)) return "No hay espacio en el disco para enviar las páginas a la impresora.";
     const std::string media = paper.height == paper_.height ? media_ : mediaOf(paper);
     if (!media.empty()) options.push_back("media=" + media);
-    if (!media.empty() && keepsSize_) options.push_back("PageSize=");  // the user's own would count more
+    if (!media.empty() && keepsSize_)  // the user's own would count more
+        options.insert(options.end(), {"PageSize=", "PageRegion="});
     if (job_.copies > 1) options.push_back("collate=true");
     Arguments arguments{"-n", std::to_string(std::max(1, job_.copies)), "-t", job_.title};
     if (!job_.printer.empty()) arguments.insert(arguments.end(), {"-d", job_.printer});

@@ -31,7 +31,7 @@ class Queue {
     std::unique_ptr<cups_dest_t, void (*)(cups_dest_t*)> printer_;
     std::unique_ptr<cups_dinfo_t, void (*)(cups_dinfo_t*)> about_;
     bool silent_ = false;
-    bool keepsSize_ = false;  // the user has set a paper of the driver's, by "PageSize"
+    bool keepsSize_ = false;  // the user has set a paper of the driver's, by "PageSize" or "PageRegion"
     std::string media_;       // the station's paper as the printing system calls it
     Paper paper_;
 };

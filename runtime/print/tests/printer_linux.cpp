@@ -130,7 +130,8 @@ struct Printer : testing::Test {
         std::thread([&] { trouble = print::onPrinter(pages, {}, job); }).join();  // a new thread asks for the socket
         if (!trouble.empty()) return trouble;
         waitFor([this] { return !isPrinting(); });
-        host::run("pdftotext", {"-bbox", folder.path / "paper" / job.printer, folder.path / "words"});
+        const std::string printer = job.printer.substr(0, job.printer.find('/'));
+        host::run("pdftotext", {"-bbox", folder.path / "paper" / printer, folder.path / "words"});
 
         const std::string all = host::readFile(folder.path / "words").value_or("");
         const std::regex part("<page width=\"(.*?)\" height=\"(.*?)\">|xMin=\"(.*?)\" yMin=\"(.*?)\".*>(.*)</word>");
@@ -182,6 +183,9 @@ TEST_F(Printer, APageLiesOnWhateverPaperTheDriverHas) {
         {"Rollo80", receipt, 62, "58x297 uno 6,3 dos 6,39", 0, "PageSize=R58"},
         {"Rollo80", receipt, 62, "58x297 uno 6,3 dos 6,39", 0, "media=R58"},
         {"Rollo80", receipt, 692, "80x700 uno 4,4 dos 4,692", 0, "PageSize=R80"},
+        {"Rollo80", receipt, 692, "80x700 uno 4,4 dos 4,692", 0, "PageRegion=R80"},
+        {"Rollo80/caja", receipt, 692, "80x700 uno 4,4 dos 4,692", 0, "PageSize=R80"},
+        {"Rollo80/caja", receipt, 62, "58x297 uno 6,3 dos 6,39", 0, "PageSize=R58"},
         {"Oficina", "a5 margin=8", 190, "148x210 uno 8,8 dos 8,194", 11, "PageSize=Letter"},
         {"Etiquetas", "size=50x25 margin=2", 17, "50x25 uno 2,2 dos 2,15"},
         {"Etiquetas", "size=50x30 margin=2", 22, "50x25 uno 2,2 dos 2,17"},
