@@ -114,11 +114,11 @@ Queue::Queue(const PrintJob& job)
     media_ = mediaOf(job.paper);
     silent_ = ask(lpstat, {"-d"}).result == tooLate;
     if (silent_) return;
-    const std::size_t slash =
-        job.printer.find('/');  // "Caja/recibos" is a printer with settings that the user has named
-    const std::string itself = job.printer.substr(0, slash);
-    printer_.reset(cupsGetNamedDest(CUPS_HTTP_DEFAULT, itself.empty() ? nullptr : itself.c_str(),
-                                    slash == itself.npos ? nullptr : job.printer.c_str() + slash + 1));
+    // "Caja/recibos" is a printer with settings that the user has named.
+    const std::size_t slash = job.printer.find('/');
+    const std::string queue = job.printer.substr(0, slash);
+    const char* const settings = slash == queue.npos ? nullptr : job.printer.c_str() + slash + 1;
+    printer_.reset(cupsGetNamedDest(CUPS_HTTP_DEFAULT, queue.empty() ? nullptr : queue.c_str(), settings));
     if (printer_) about_.reset(cupsCopyDestInfo(CUPS_HTTP_DEFAULT, printer_.get()));
     if (!about_) return;
 
@@ -128,11 +128,11 @@ Queue::Queue(const PrintJob& job)
     const auto number = [](ipp_t* all, const char* name) {
         return ippGetInteger(ippFindAttribute(all, name, IPP_TAG_INTEGER), 0);
     };
-    const auto set = [&](const char* name, const std::string& value) {
-        printer_->num_options = cupsAddOption(name, value.c_str(), printer_->num_options, &printer_->options);
+    const auto set = [&](const char* option, const std::string& value) {
+        printer_->num_options = cupsAddOption(option, value.c_str(), printer_->num_options, &printer_->options);
     };
-    const auto keeps = [&](const char* name) {
-        return cupsGetOption(name, printer_->num_options, printer_->options) != nullptr;
+    const auto keeps = [&](const char* option) {
+        return cupsGetOption(option, printer_->num_options, printer_->options) != nullptr;
     };
     keepsSize_ = keeps("PageSize") || keeps("PageRegion");
     if (!takes(media_)) media_.clear();
