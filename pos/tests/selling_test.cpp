@@ -938,36 +938,46 @@ TEST_P(Selling, TheCustomerOfACopyGoesWithItsLastLineButNotWhoWasChosen) {
 TEST_P(Cashier, ACopyWithoutLinesLeavesItsCustomerToNobody) {
     dct->actprecio = true;
     addCustomer("C2", "Embajada", "Exento");
+    addCustomer("C3", "Berta", "");
     Draft draft(SaleKind::quote, rules());
     welcome(draft, "C2");
     draft.put(typed(draft, coffee, 1));
     const Payment payment(draft);
     ASSERT_TRUE(saveSale(draft));
-    const auto sellNext = [](User& u) {
+    const auto sellNext = [](User& u, const std::string& customer) {
         u.click("Café");
-        EXPECT_EQ(u.value("Cliente:") + " " + u.value("Total:"), "Ana Pérez 11.60");
+        EXPECT_EQ(u.value("Cliente:") + " " + u.value("Total:"), customer + " 11.60");
         u.click("Borrar");
         u.answer("Sí");
     };
+    const auto failing = [this](int statement, const std::function<void()>& work) {
+        tests::Interrupted fails(*business, statement, tests::failStatement);
+        session.stores.business = &fails;
+        work();
+        session.stores.business = business;
+        return fails.happened();
+    };
     wide([&](User& u) {
+        u.click("Cambio cliente"), u.doubleClick("Berta");
         for (int statement = 1; u.rows() == 0; ++statement) {
             SCOPED_TRACE(statement);
             u.press(key::F3), u.press(key::Enter), u.answer("Sí");
-            tests::Interrupted fails(*business, statement, tests::failStatement);
-            session.stores.business = &fails;
-            u.answer("No");
-            session.stores.business = business;
-            if (!fails.happened()) continue;
+            if (!failing(statement, [&] { u.answer("No"); })) continue;
             u.answer("Aceptar");
-            sellNext(u);
+            failing(1, [&] { u.click("Café"); });  // the database is still away
+            u.answer("Aceptar");
+            sellNext(u, "Berta");
         }
         u.click("Borrar"), u.answer("Sí");
+        EXPECT_EQ(u.value("Cliente:"), "Berta");
+    });
+    wide([&](User& u) {
         u.press(key::F3), u.press(key::Enter);
         CpdocuML soldMeanwhile = documents("PRE", "C2").at(0);
         qv::remove(soldMeanwhile);
         u.answer("Sí"), u.answer("No");
         EXPECT_EQ(u.value("Cliente:"), "Ana Pérez");
-        sellNext(u);
+        sellNext(u, "Ana Pérez");
     });
 }
 

@@ -88,8 +88,9 @@ void TillWindow::emptied() {
     ProCliML chosen;
     chosen.tipreg = docSide::customer;
     chosen.codigo = *draft_.customerBefore;
+    const bool exists = qv::get(chosen);  // while the database is away, he stays noted in the present sale
     startNextSale();
-    if (ready_ && chosen.codigo != draft_.cpd.codigo && qv::get(chosen)) take(chosen);
+    if (ready_ && exists && chosen.codigo != draft_.cpd.codigo) take(chosen);
 }
 
 bool TillWindow::mayLeave() {
