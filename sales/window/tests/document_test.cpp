@@ -9,6 +9,7 @@
 #include "sales/core/copy.h"
 #include "sales/core/line_checks.h"
 #include "sales/window/sale_procedures.h"
+#include "tests/support/interrupted.h"
 #include "tests/support/till.h"
 
 using namespace ui;
@@ -530,6 +531,33 @@ TEST_P(Documents, AQuoteThatAnotherTillHasJustSoldIsNoSource) {
         leave(u);
     });
     EXPECT_EQ(invoices().at(0).numpre, "");
+}
+
+TEST_P(Documents, ACopyThatFailedLeavesNothingToTheNextCustomer) {
+    customer("C2");
+    Draft quote(SaleKind::quote, rules());
+    welcome(quote, "C2");
+    quote.obs.obs1 = "Entregar en la embajada";
+    quote.put(typed(quote, "P1", 1));
+    const Payment payment(quote);
+    ASSERT_TRUE(saveSale(quote));
+    dct->facpre = false;
+    sell([&](User& u) {
+        for (int statement = 1;; ++statement) {
+            u.press(key::F3), u.press(key::Enter), u.answer("Sí");
+            tests::Interrupted fails(*business, statement, tests::failStatement);
+            session.stores.business = &fails;
+            u.answer("No");
+            session.stores.business = business;
+            if (!u.message().empty()) u.answer("Aceptar");
+            if (u.rows()) break;
+            u.type("C1\nP1\n\n"), u.press(key::Up);
+            pay(u);
+        }
+        leave(u);
+    });
+    EXPECT_GT(invoices().size(), 5u);
+    EXPECT_EQ(rowsOf(Observaciones(), Observaciones::keyobs01, 0).size(), 1u) << "only the quote has notes";
 }
 
 TEST_P(Documents, OnlyADocumentThatWasTypedIsCopied) {
