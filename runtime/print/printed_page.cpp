@@ -14,6 +14,7 @@ constexpr int fine = 300;           // dots to the inch with which letters in gr
 constexpr int nearlyWhite = 235;    // of 255; what is a little darker, as a watermark, can be seen
 constexpr double highBox = 2000;    // a higher one may be parted, but for its lower end
 constexpr double air = 100;         // above what begins a further sheet, for the accents of capital letters
+constexpr double overlap = 50;      // of dense lines, or of frames from row to row: a page can be parted there, too
 
 struct Span {
     double top, bottom;
@@ -48,7 +49,7 @@ std::vector<PrintedPage::Sheet> partedPage(const Page& page, const host::Paper& 
     double begin = spans.empty() ? 0 : spans[0].top, end = (paper.height - paper.bottom) / scale;
     double seam = begin, low = begin;  // what stands between these can't be parted
     for (const Span& span : spans) {
-        if (span.top >= low) seam = span.top;
+        if (span.top >= low - overlap) seam = span.top;
         low = std::max(low, span.bottom);
         while (low > end) {
             begin = seam > begin ? seam : end;
@@ -73,7 +74,7 @@ PrintedPage::PrintedPage(const Pages& pages, const Page& page, const host::Paper
 
 std::optional<Item> PrintedPage::Sheet::shown(Item item) const {
     const Span span = spanOf(item);
-    if (span.top >= bottom || (span.top < top && span.bottom <= top)) return {};
+    if (span.top >= bottom || (span.top < top && span.bottom <= top + overlap)) return {};
     if (item.kind == Item::box) {
         const double upper = std::max(span.top, top - air), lower = std::min(span.bottom, bottom);
         item.y = int(upper), item.height = int(lower - upper);

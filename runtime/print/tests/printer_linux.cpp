@@ -206,8 +206,8 @@ TEST_F(Printer, ALongReceiptIsPartedBetweenItsLines) {
     Lines lines;
     for (int i = 1; i <= 100; ++i) lines.rows.push_back({"", i, 1});
     const std::string all = printed(
-        *lines.pages("page roll=80 margin=4\nband detail 7\ntext 0 0 20 4 \"{NUMERO}\"\nband report-footer 200\n"
-                     "text 0 0 20 4 \"fin\""),
+        *lines.pages("page roll=80 margin=4\nband detail 7\nbox 0 0 72 7.2 edge=#000000\ntext 0 3 20 4 \"{NUMERO}\"\n"
+                     "band report-footer 200\ntext 0 0 20 4 \"fin\""),
         {"Prueba", "Rollo80Fijo"});
     const std::regex text(" (\\d+) 4,(\\d+)");
     int line = 0;
