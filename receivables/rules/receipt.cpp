@@ -270,7 +270,8 @@ qv::Verdict checkVatWithheld(const Money& withheld, const Withholdable& most) {
 
 /**
  * A paper that adds up the taxes of its lines can differ by some hundredths. Rates are multiples of a quarter of a percent:
- * what would be 2.32 % of the share is a tax on something else.
+ * what would be 2.32 % of the share is a tax on something else. Where the customer has no usual rate, it counts as one on the
+ * share all the same.
  */
 Money baseOfIncomeTax(const Money& tax, const Number& rate, const Withholdable& most) {
     const Money &share = most.incomeTaxBase, &open = most.baseLeft, &highest = most.highestBase;
@@ -280,7 +281,8 @@ Money baseOfIncomeTax(const Money& tax, const Number& rate, const Withholdable& 
     const bool aboveHighest = tax > Money(highest * rate / 100);
     const Number base = aboveHighest ? Number(tax < open ? open : highest) : tax * 100 / rate;
     const Number otherRate = (tax * 400 / share).rounded(0) / 4;
-    const bool atOtherRate = dct->actnccxc && base <= open && tax < share && tax == Money(share * otherRate / 100);
+    const bool likely = rate == 0 || tax == Money(share * otherRate / 100);
+    const bool atOtherRate = dct->actnccxc && base <= open && tax < share && likely;
     return atOtherRate ? Number(share) : std::clamp<Number>(base, share, highest);
 }
 

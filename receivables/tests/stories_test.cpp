@@ -445,11 +445,13 @@ TEST_P(Stories, AnIncomeTaxTellsTheBaseOnWhichItWasWithheld) {
         EXPECT_EQ(baseOfIncomeTax(Number::of(tax), 2, withholdableOf(document(sold), paid)).text(), base)
             << tax << " of " << paid;
     }
+    dct->actnccxc = true;
+    EXPECT_EQ(baseOfIncomeTax(Number::of("8.01"), 0, withholdableOf(document(sold), 464)).text(), "400.00")
+        << "he has no usual rate";
     Receipt receipt = inCash({marked(sold, 464)});
     receipt.deductions.incomeTax = Number::of("15.97"), receipt.deductions.incomeTaxBase = 800;
     receipt.deductions.incomeTaxRate = 2, receipt.deductions.incomeTaxConcept = "SERV";
     receipt.split.montoefe = receipt.net();
-    dct->actnccxc = true;
     saved(trySaving(receipt));
     EXPECT_EQ(withholdableOf(document(sold), 464).incomeTaxBase.text(), "0.00");
 }
