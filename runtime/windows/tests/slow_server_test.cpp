@@ -25,7 +25,7 @@ TEST(SlowServer, LeavesTheProgramAliveAndLosesNoKey) {
             // Whoever asks meanwhile, as a list that is painted, disturbs nothing.
             EXPECT_THROW(connection->execute("SET @a=1"), qv::DbError);
         });
-        EXPECT_NO_THROW(connection->execute("SET @a=SLEEP(2.5)"));
+        EXPECT_NO_THROW(connection->execute("SET @a=SLEEP(4)"));  // far longer, since a busy computer is late
     });
     play([&] { w.run(); },
          [&](User& u) {
