@@ -268,22 +268,20 @@ qv::Verdict checkVatWithheld(const Money& withheld, const Withholdable& most) {
            ", lo que queda del impuesto del documento.|El resto se cobra, o se rebaja con \"Otra N/C\".";
 }
 
-/**
- * A paper that adds up the taxes of its lines can differ by some hundredths. Rates are multiples of a quarter of a percent:
- * what would be 2.32 % of the share is a tax on something else. Where the customer has no usual rate, it counts as one on the
- * share all the same.
- */
 Money baseOfIncomeTax(const Money& tax, const Number& rate, const Withholdable& most) {
     const Money &share = most.incomeTaxBase, &open = most.baseLeft, &highest = most.highestBase;
     const auto distance = [&](const Money& base) { return abs(tax - Money(base * rate / 100)); };
     const Money& nearest = distance(share) <= distance(open) ? share : open;
+    // A paper that adds up the taxes of its lines can differ by some hundredths.
     if (nearest && distance(nearest) <= std::min<Number>(tax, 1) * Number(5, 2)) return nearest;
+
     const bool aboveHighest = tax > Money(highest * rate / 100);
-    const Number base = aboveHighest ? Number(tax < open ? open : highest) : tax * 100 / rate;
+    const Number atUsualRate = aboveHighest ? Number(tax < open ? open : highest) : tax * 100 / rate;
+    // Rates are multiples of a quarter of a percent: what would be 2.32 % of the share is a tax on something else.
     const Number otherRate = (tax * 400 / share).rounded(0) / 4;
-    const bool likely = rate == 0 || tax == Money(share * otherRate / 100);
-    const bool atOtherRate = dct->actnccxc && base <= open && tax < share && likely;
-    return atOtherRate ? Number(share) : std::clamp<Number>(base, share, highest);
+    const bool fitsShare = tax < share && (rate == 0 || tax == Money(share * otherRate / 100));
+    if (fitsShare && dct->actnccxc && atUsualRate <= open) return share;
+    return std::clamp<Number>(atUsualRate, share, highest);
 }
 
 /** A bill has no taxes of its own. Old debts that are entered by hand often come without the VAT inside them. */
