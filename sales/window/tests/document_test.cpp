@@ -36,9 +36,10 @@ class Documents : public Till {
         qv::insert(sec);
     }
     /** A saved document with lines of P1. */
-    static void saved(SaleKind kind, const char* customer, int lines = 1) {
+    static void saved(SaleKind kind, const char* customer, int lines = 1, const Hook<void(Draft&)>& change = {}) {
         Draft draft(kind, rules());
         welcome(draft, customer);
+        if (change) change(draft);
         for (int i = 0; i < lines; ++i) draft.put(typed(draft, "P1", 1));
         const Payment payment(draft);
         ASSERT_TRUE(saveSale(draft));
@@ -432,12 +433,7 @@ TEST_P(Documents, ACopyThatIsTakenBackLeavesNothingToTheNextSale) {
     Almacen alm;
     alm.codigo = "02", alm.nombre = "Sucursal";
     add(std::move(alm));
-    Draft quote(SaleKind::quote, rules());
-    welcome(quote, "C2");
-    quote.cpd.codalent = "02";
-    quote.put(typed(quote, "P1", 1));
-    const Payment payment(quote);
-    ASSERT_TRUE(saveSale(quote));
+    saved(SaleKind::quote, "C2", 1, [](Draft& quote) { quote.cpd.codalent = "02"; });
     dct->facpre = dct->facdel = false;
     sell([](User& u) {
         for (const bool toAnother : {true, false}) {
@@ -535,12 +531,7 @@ TEST_P(Documents, AQuoteThatAnotherTillHasJustSoldIsNoSource) {
 
 TEST_P(Documents, ACopyThatFailedLeavesNothingToTheNextCustomer) {
     customer("C2");
-    Draft quote(SaleKind::quote, rules());
-    welcome(quote, "C2");
-    quote.obs.obs1 = "Entregar en la embajada";
-    quote.put(typed(quote, "P1", 1));
-    const Payment payment(quote);
-    ASSERT_TRUE(saveSale(quote));
+    saved(SaleKind::quote, "C2", 1, [](Draft& quote) { quote.obs.obs1 = "Entregar en la embajada"; });
     dct->facpre = false;
     sell([&](User& u) {
         for (int statement = 1;; ++statement) {
