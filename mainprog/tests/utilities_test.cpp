@@ -20,6 +20,14 @@ TEST(Utilities, OnlyAcceptingChangesTheProcessingDate) {
     }
     EXPECT_EQ(dct->fechaproceso, before + 5);
     play(CambioFecha, [](User& u) {
+        u.type("31122062\n\n");
+        EXPECT_EQ(u.message(), "La fecha 31/12/2062 es posterior a hoy.|¿Desea trabajar con ella de todas formas?");
+        u.answer("No");
+        u.type("30122062\n\n");
+        u.answer("Sí");
+    });
+    EXPECT_EQ(dct->fechaproceso, qv::Date(2062, 12, 30));
+    play(CambioFecha, [](User& u) {
         u.press(key::Delete);
         u.click("Aceptar");
         EXPECT_EQ(u.message(), "No ha indicado la fecha de proceso");

@@ -5,6 +5,7 @@
 #include "data/company/session.h"
 #include "data/menu/registry.h"
 #include "data/programs/programs.h"
+#include "runtime/values/picture.h"
 
 using namespace ui;
 
@@ -35,10 +36,16 @@ void CambioFecha() {
     Window w("Fecha proceso");
     dateEntry(w, "Indique la fecha de proceso:", date);
     w.save("&Aceptar", [&] {
-        if (date) return true;
-        w.passes({"No ha indicado la fecha de proceso", date});
-        date = qv::Date::today();
-        return false;
+        const qv::Date today = qv::Date::today();
+        if (!date) {
+            w.passes({"No ha indicado la fecha de proceso", date});
+            date = today;
+            return false;
+        }
+        const bool meant = date <= today || ask("La fecha " + qv::show(date, "d06") +
+                                                " es posterior a hoy.|¿Desea trabajar con ella de todas formas?");
+        if (!meant) w.focus(date);
+        return meant;
     });
     w.cancel("&Cancelar");
     if (w.run()) chooseProcessingDate(date);
