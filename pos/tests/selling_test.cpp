@@ -175,6 +175,30 @@ TEST_P(Selling, ASaleIsHeldAndTakenUpAgain) {
     EXPECT_TRUE(documents("FACxESP").empty());
 }
 
+TEST_P(Selling, AHeldSaleKeepsItsCustomerWhenItsOnlyProductIsExchanged) {
+    dct->actprecio = true;
+    changeCustomer([](ProCliML& pro) { pro.precio = 1; });
+    addCustomer("C2", "Embajada", "Exento", 1);
+    Draft held(SaleKind::invoice, rules());
+    welcome(held, "C2");
+    held.put(typed(held, bread, 1));
+    ASSERT_TRUE(holdSale(held));
+    for (const TillKind& till : tillKinds()) {
+        SCOPED_TRACE(till.name);
+        at(till.variant, [](User& u) {
+            u.press(key::F5), u.press(key::Enter), u.answer("Sí");
+            u.click("Borrar");
+            if (!u.message().empty()) u.answer("Sí");
+            u.click("Café");
+            EXPECT_EQ(u.value("Total:"), "10.00");
+            pay(u);
+            u.click("Café");
+            EXPECT_EQ(u.value("Total:"), "11.60") << "of the next customer";
+        });
+    }
+    EXPECT_EQ(documents("FAC", "C2").size(), tillKinds().size());
+}
+
 TEST_P(Selling, AKitAndASerialAreCompletedByAUserWhoMayNotChangeLines) {
     addPhoneAndKit();
     dct->facput = true;

@@ -169,12 +169,20 @@ void TillWindow::changeCustomer() {
     if (!greeting.lostTerms.empty()) message(greeting.lostTerms);
 }
 
-/** The source brings its customer only into an empty sale, and only for a user whose prices follow the customer. */
+/**
+ * The source brings its customer only into an empty sale, and only for a user whose prices follow the customer. That of a
+ * held invoice was chosen for this very sale, so he stays when its products are exchanged.
+ */
 void TillWindow::copyFrom(Source source) {
     if (!ensureHeader() || !sale_.ensureRoom(1)) return;
     const std::optional<ChosenImport> chosen = chooseImport(source, draft_);
     if (!chosen) return;
-    sale_.copy(*chosen, source, user_.level && draft_.lines().empty());
+    const bool bringsCustomer = user_.level && draft_.lines().empty();
+    sale_.copy(*chosen, source, bringsCustomer);
+    if (source == Source::held && bringsCustomer && !draft_.lines().empty()) {
+        draft_.customerBefore.reset();
+        draft_.noteHeader();
+    }
     if (ensureHeader()) sale_.ensureRoom(0);  // only tells; the totals will refuse
 }
 
