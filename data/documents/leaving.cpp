@@ -29,6 +29,15 @@ bool discardOnLeaving(OpenDocument& document) {
     return true;
 }
 
+void afterSaving(const std::function<void()>& step, const std::string& number) {
+    try {
+        step();
+    } catch (const qv::DbError& error) {
+        ui::showError(error, "El documento " + number + (number.empty() ? "" : " ") + "está guardado.|" + error.what(),
+                      ui::Icon::warning);
+    }
+}
+
 bool mayDropSerials(const Line& before, const Line& now) {
     const std::vector<std::string> serials = serialsOf(now);
     return serials.empty() || serials == serialsOf(before) ||

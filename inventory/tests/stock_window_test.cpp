@@ -7,6 +7,7 @@
 #include "inventory/windows/stock_procedures.h"
 #include "runtime/print/report.h"
 #include "runtime/testing/fingers.h"
+#include "tests/support/saved_once.h"
 
 using namespace ui;
 
@@ -225,6 +226,18 @@ TEST_P(StockWindows, AWrongKeyNeitherLosesSerialsNorChargesACodeAsQuantity) {
         u.press(key::Esc);
     });
     EXPECT_EQ(holdings("A") + ", " + holdings("TV"), "12|0, 3 T1 T2 T3|0");
+}
+
+TEST_P(StockWindows, AStoredChargeNeverSoundsLost) {
+    play(Cargos_Brw, [](User& u) {
+        const auto write = [&] {
+            EXPECT_EQ(u.focus(), "Tipo Movimiento:");
+            u.type("\n1\n\nRosa\n\n\nA\n1\n");
+            u.press(key::Up), u.press(key::Esc), told(u);
+        };
+        tests::expectSavedOnce(u, write, [&] { u.click("Aceptar"); }, [] { return all<CpdocuML>().size(); });
+        u.press(key::Esc);
+    });
 }
 
 TEST_P(StockWindows, RightsAndCountersDecideWhatCanBeWritten) {

@@ -11,7 +11,7 @@
 #include "sales/core/copy.h"
 #include "sales/core/line_checks.h"
 #include "sales/core/loading.h"
-#include "tests/support/interrupted.h"
+#include "tests/support/saved_once.h"
 
 namespace shop::pos {
 
@@ -173,6 +173,22 @@ TEST_P(Selling, ASaleIsHeldAndTakenUpAgain) {
     });
     EXPECT_EQ(invoices().size(), 1u);
     EXPECT_TRUE(documents("FACxESP").empty());
+}
+
+TEST_P(Cashier, AStoredSaleNeverSoundsLost) {
+    dct->actespera = true;
+    wide([](User& u) {
+        const auto write = [&] {
+            u.click("Café");
+            u.press(key::Esc);
+        };
+        tests::expectSavedOnce(u, write, [&] { u.click("Grabar"); }, [] { return invoices().size(); });
+        const auto hold = [&] {
+            u.press(key::Ctrl + 'G');
+            u.answer("Sí");
+        };
+        tests::expectSavedOnce(u, [&] { u.click("Café"); }, hold, [] { return documents("FACxESP").size(); });
+    });
 }
 
 TEST_P(Selling, AHeldSaleKeepsItsCustomerWhenItsOnlyProductIsExchanged) {

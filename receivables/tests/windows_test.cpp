@@ -6,6 +6,7 @@
 #include "receivables/tests/office.h"
 #include "receivables/windows/procedures.h"
 #include "runtime/values/picture.h"
+#include "tests/support/saved_once.h"
 #include "tests/system/service.h"
 
 using namespace ui;
@@ -744,6 +745,37 @@ TEST_P(Clerk, MovesADueDateAndChangesADescription) {
         u.shot("cxc-sin-cliente.png");
     });
     EXPECT_EQ(document(sold).fecvencs.str(), "20260419");
+}
+
+TEST_P(Clerk, AStoredDocumentNeverSoundsLost) {
+    invoice(10);
+    inAccount([](User& u) {
+        const auto expectSavedOnce = [&](const std::function<void()>& write) {
+            const auto save = [&] {
+                u.click("Aceptar");
+                if (u.message().starts_with("Desea actualizar")) u.answer("Sí");
+            };
+            tests::expectSavedOnce(u, write, save, [] { return rows().size(); });
+        };
+        expectSavedOnce([&] {
+            u.press(key::Alt + 'D');
+            u.type("Intereses");
+            goTo(u, "Monto:");
+            u.type("100\n");
+        });
+        expectSavedOnce([&] {
+            u.press(key::Alt + 'G');
+            u.type("1\nCuotas\n\n30\n\n100\n");
+        });
+        expectSavedOnce([&] {
+            u.click("Movimiento");
+            u.click("Pago o Abono");
+            u.type("\n1\n\n");
+            u.press(key::Esc);
+            u.click("Descripción:");
+            u.type("Abono");
+        });
+    });
 }
 
 TEST_P(Clerk, RightsCreditAndFullCountersBarThePages) {

@@ -1,3 +1,4 @@
+#include "data/documents/leaving.h"
 #include "receivables/rules/bills.h"
 #include "receivables/windows/account_window.h"
 #include "reports/reports.h"
@@ -82,7 +83,7 @@ void BillsPage::issue() {
     if (!saved) return;
     bills_.startAgain();
     if (print_) reports::printBills(saved.first.controlgir.str());
-    enter();
+    afterSaving([this] { enter(); });
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include "data/company/numbers.h"
 #include "data/company/processing_date.h"
 #include "data/company/session.h"
+#include "data/documents/leaving.h"
 #include "data/lookups/lookups.h"
 #include "receivables/rules/entered_document.h"
 #include "receivables/windows/account_window.h"
@@ -199,7 +200,7 @@ void EnteredPage::save() {
     if (!saved) return w_.focus(*first_);
     document_.begin(window_.customer);  // whatever fails from here on, the same document is not saved twice
     if (!isInvoice()) printSaved(saved, copies_);
-    enter();
+    afterSaving([this] { enter(); });
 }
 
 }  // namespace

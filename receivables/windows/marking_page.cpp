@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "data/documents/leaving.h"
 #include "receivables/rules/bills.h"
 #include "receivables/windows/account_window.h"
 #include "receivables/windows/procedures.h"
@@ -192,8 +193,13 @@ void MarkingPage::finance() {
 
 /** Shows the present balances. If nothing was saved, the marks stay on documents that still owe as much. */
 void MarkingPage::reloadAfterSettling(bool saved) {
-    const std::vector<OpenItem> before = saved ? std::vector<OpenItem>() : marked();
-    if (saved) clear();
+    if (saved) {
+        clear();
+        return afterSaving([this] {
+            if (window_.rereadCustomer()) enter();
+        });
+    }
+    const std::vector<OpenItem> before = marked();
     if (!window_.rereadCustomer()) return;
     enter();
     for (const OpenItem& old : before) {

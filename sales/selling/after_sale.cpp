@@ -3,6 +3,7 @@
 #include "data/company/session.h"
 #include "data/company/station.h"
 #include "data/devices/cash_drawer.h"
+#include "data/documents/leaving.h"
 #include "data/menu/registry.h"
 #include "data/notify/notify.h"
 #include "data/tables/bancos.h"
@@ -24,15 +25,6 @@ namespace shop::sales {
 namespace {
 
 constexpr auto confirm = "Mensaje de Confirmación";
-
-/** Runs a step after the save. When it fails, the cashier is told that the sale itself is stored. */
-void afterSaving(const SavedSale& sale, const std::function<void()>& step) {
-    try {
-        step();
-    } catch (const qv::DbError& error) {
-        showError(error, "El documento " + sale.number + " está guardado.|" + error.what(), Icon::warning);
-    }
-}
 
 /** Asks whether to print `what`, and then `again` after each print, until the cashier says no. */
 void offerToPrint(const std::string& control, print::Outcome (*print)(const std::string&), const std::string& what,
@@ -154,6 +146,8 @@ void printLast(const Draft& draft) {
 }
 
 }  // namespace
+
+void afterSaving(const SavedSale& sale, const std::function<void()>& step) { shop::afterSaving(step, sale.number); }
 
 void offerToPrintBills(const std::string& group) {
     offerToPrint(group, reports::printBills, "los giros o letras de cambio",

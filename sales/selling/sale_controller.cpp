@@ -287,7 +287,7 @@ void SaleController::total(const TotalsChoice& choice) {
     } catch (const std::exception& error) {
         showError(error);
     }  // the sale is saved, so the next one begins all the same
-    view_.startNextSale();
+    afterSaving(end.sale, [this] { view_.startNextSale(); });
 }
 
 bool SaleController::mayHold() const { return draft_.kind == SaleKind::invoice && dct->actespera; }
@@ -297,7 +297,7 @@ void SaleController::hold() {
     view_.backToWork();
     if (!ensureLines(!draft_.lines().empty()) || !view_.ensureHeader() || !ensureWorthTotals()) return;
     draft_.totals().into(draft_.cpd);
-    if (holdAsking(draft_)) view_.startNextSale();
+    if (const SavedSale held = holdAsking(draft_)) afterSaving(held, [this] { view_.startNextSale(); });
 }
 
 // Other documents and windows

@@ -414,7 +414,7 @@ void ReturnWindow::total() {
         startNext();  // a saved return must never stay on the screen
         throw;
     }
-    startNext();
+    afterSaving(end.sale, [this] { startNext(); });
 }
 
 }  // namespace

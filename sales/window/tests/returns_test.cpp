@@ -13,6 +13,7 @@
 #include "sales/fiscal/pending.h"
 #include "sales/window/library.h"
 #include "sales/window/returns/return_window.h"
+#include "tests/support/saved_once.h"
 #include "tests/system/system.h"
 
 using namespace ui;
@@ -446,6 +447,20 @@ TEST_P(ReturnWindows, AnElectronicCreditNoteWaitsForItsInvoiceAndIsSentOnce) {
             EXPECT_EQ(lastReturn().com_fiscal, ++notes);
             EXPECT_EQ(static_cast<int>(service.documents().size()), notes + 1);
         }
+        u.press(key::Esc);
+    });
+}
+
+TEST_P(ReturnWindows, AStoredReturnNeverSoundsLost) {
+    sold({{"P1", 100}}, 0);
+    play(ofInvoices, [&](User& u) {
+        const auto write = [&] {
+            open(u, "100");
+            u.type("1\n");
+            u.press(key::Esc);
+        };
+        const auto count = [] { return documents(docKind::invoiceReturn).size(); };
+        tests::expectSavedOnce(u, write, [&] { u.click("Grabar"); }, count);
         u.press(key::Esc);
     });
 }
