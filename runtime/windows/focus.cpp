@@ -309,7 +309,7 @@ bool Panel::pressAllowed(ControlState* c) {
     if (!c || c->part == Part::keypad || c->part == Part::bar || !c->visible || !c->enabled ||
         c->role == ControlState::cancel)
         return true;
-    bool allowed = true;
+    bool allowed = true, checked = false;
     event({}, [&] {
         if (c->tileKind != TileKind::plain)
             acceptTyped();
@@ -320,8 +320,9 @@ bool Panel::pressAllowed(ControlState* c) {
         else if (canFocus(*c))
             allowed = c == state_.focus || moveTo(c);
         allowed = allowed && !leaving_ && !sent_;
+        checked = true;
     });
-    return allowed && !done_;
+    return allowed && checked && !done_;  // a check that broke off has not been passed
 }
 
 void Panel::chosen(ControlState& c) {

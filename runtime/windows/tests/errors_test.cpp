@@ -27,3 +27,28 @@ TEST(Errors, OfTheDatabaseAreShownInOneSentenceAndLoggedWithTheirCause) {
     EXPECT_TRUE(host::readFile(log).value_or("").ends_with(
         "Zonas_Brw [database: denied 1142] Acceso denegado. · INSERT command denied\n"));
 }
+
+TEST(Errors, AButtonIsNotPressedAfterACheckThatFailed) {
+    bool away = true, saved = false;
+    play(
+        [&] {
+            qv::Text<10> customer;
+            Window w("Venta");
+            w.entry("Cliente:", customer).accepted([&] {
+                if (away) throw qv::DbError(qv::Fail::lost, "Sin conexión.");
+            });
+            w.command("&Guardar", [&] { saved = true; });
+            w.cancel();
+            w.run();
+        },
+        [&](User& u) {
+            u.type("C1");
+            u.click("Guardar");
+            away = false;
+            u.answer("Aceptar");
+            EXPECT_FALSE(saved);
+            u.click("Guardar");
+            EXPECT_TRUE(saved);
+            u.click("Salir");
+        });
+}
