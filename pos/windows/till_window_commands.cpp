@@ -146,8 +146,7 @@ void TillWindow::changeQuantity() {
 /** Whom the user has fixed is taken as at the beginning of a sale. */
 Greeting TillWindow::take(const ProCliML& pro) {
     const bool fixed = pro.codigo == user_.valcliente;
-    draft_.pro = pro;
-    Greeting greeting = takeCustomer(draft_, fixed ? CustomerSource::fixed : CustomerSource::search, user_);
+    Greeting greeting = replaceCustomer(draft_, pro, fixed ? CustomerSource::fixed : CustomerSource::search, user_);
     if (greeting.askData && !till_.keepsTaxId) draft_.cpd.rif.clear();
     return greeting;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <tuple>
 
 #include "data/company/numbers.h"
 #include "data/company/session.h"
@@ -163,6 +164,17 @@ Greeting takeCustomer(Draft& draft, CustomerSource source, const UserChoices& us
     cpd.direccion2.clear();
     cpd.telefcliev.clear();
     return greeting;
+}
+
+Greeting replaceCustomer(Draft& draft, const ProCliML& pro, CustomerSource source, const UserChoices& user) {
+    const auto before = std::tuple(draft.pro, draft.cpd, draft.precio, draft.customerBefore);
+    draft.pro = pro;
+    try {
+        return takeCustomer(draft, source, user);
+    } catch (...) {
+        std::tie(draft.pro, draft.cpd, draft.precio, draft.customerBefore) = before;
+        throw;
+    }
 }
 
 bool isBirthday(qv::Date birthday) {

@@ -39,6 +39,9 @@ int numberToCome(const Draft& draft, const ParameML& company = shop::company());
 void copyIdentity(const ProCliML& pro, CpdocuML& cpd);
 /** Makes the customer in draft.pro the document's own, with his name, tax ids, address, price level and seller. */
 Greeting takeCustomer(Draft& draft, CustomerSource source, const UserChoices& user = UserChoices::now());
+/** Gives a sale that may have lines to another customer. If that fails, it stays with the one it had. */
+Greeting replaceCustomer(Draft& draft, const ProCliML& pro, CustomerSource source,
+                         const UserChoices& user = UserChoices::now());
 
 bool isBirthday(qv::Date birthday);  // today, by the clock
 /** Whether the customer's name begins with "?". His name, address and phones are then typed on each document. */

@@ -101,11 +101,11 @@ void CustomerChange::add() {
 
 /** Gives the sale to the new customer. Seller and price level stay, since the lines are priced already. */
 bool CustomerChange::confirm() {
+    if (occasional() && typed_.nombre.empty()) return taken(false), false;  // the database was away when he was entered
     CpdocuML& cpd = draft_.cpd;
     const qv::Text<15> seller = cpd.codven;
     const std::uint8_t level = draft_.precio;
-    draft_.pro = pro_;
-    const Greeting greeting = takeCustomer(draft_, CustomerSource::add);
+    const Greeting greeting = replaceCustomer(draft_, pro_, CustomerSource::add);
     if (!greeting.lostTerms.empty()) message(greeting.lostTerms);
     cpd.codven = seller;
     draft_.precio = level;

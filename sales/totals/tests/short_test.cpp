@@ -1,4 +1,5 @@
 #include "sales/totals/tests/paying.h"
+#include "tests/support/interrupted.h"
 
 using namespace ui;
 
@@ -120,6 +121,37 @@ TEST_P(ShortTotals, AnotherCustomerPaysHisOwnTaxes) {
     });
     EXPECT_EQ(saved({"CODIGO", "NOMBRE", "RIF", "DIRECCION", "CODVEN", "MONTOTOT"}),
               "C9 Pedro Mora 8-123 Calle 2 V1 208.8");
+}
+
+TEST_P(ShortTotals, AnotherCustomerIsTakenWholeOrNotAtAllWhileTheDatabaseGoesAway) {
+    draft.rules.till = true;
+    another("E1", "Embajada", "Exento");
+    another("C9", "?Eventual");
+    const auto failing = [this](int statement, const std::function<void()>& work) {
+        tests::Interrupted fails(*business, statement, tests::failStatement);
+        session.stores.business = &fails;
+        work();
+        session.stores.business = business;
+        return fails.happened();
+    };
+    brief([&](User& u) {
+        u.click("Cambio cliente");
+        failing(1, [&] { u.type("C9\n"); });
+        EXPECT_EQ(refusalAndFocus(u), "Falló. > Cliente: C9");
+        u.type("\n\n");
+        EXPECT_EQ(refusalAndFocus(u), " > Nombre: ") << "nobody has asked for it yet";
+        u.type("Pedro Mora\n\n\n");
+        for (int statement = 1; u.value("Cliente:") == "Pedro Mora"; ++statement) {
+            SCOPED_TRACE(statement);
+            EXPECT_EQ(u.value("Total General:"), "232.00");
+            u.click("Cambio cliente"), u.click("Cliente:");
+            u.type("E1\n");
+            if (failing(statement, [&] { u.click("Grabar"); })) u.answer("Aceptar"), u.click("Salir");
+        }
+        EXPECT_EQ(u.value("Total General:"), "200.00");
+        u.click("Grabar");
+    });
+    EXPECT_EQ(saved({"CODIGO", "NOMBRE", "MONTOTOT"}), "E1 Embajada 200");
 }
 
 TEST_P(ShortTotals, ACardStaysWhenTheInvoiceGetsAnotherNameForTheSameTotal) {
