@@ -1159,6 +1159,16 @@ TEST_P(Cashier, TheLowerVatFollowsAChangeOfCustomerOntoTheReceipt) {
         sellTo(u, {"C2", "C1"}, "10.80");
         EXPECT_TRUE(has(qv::upper(paper()), "REBAJA"));
         u.click("Café");
+        u.press(key::Esc);
+        told(u, "¿Paga factura con medios electrónicos?", "Sí");
+        tests::Interrupted away(*business, 1, tests::failStatement);
+        session.stores.business = &away;
+        u.click("Cambio cliente");
+        session.stores.business = business;
+        told(u, "Falló.");
+        payCash(u);
+        EXPECT_EQ(documents("FAC").at(1).montotot.text(), "10.80") << "what was paid";
+        u.click("Café");
         u.click("Total crédito");
         u.answer("Sí");
         u.click("Salir");

@@ -268,7 +268,10 @@ SaleEnd SaleController::pay(const TotalsChoice& choice) {
     };
     const auto changeCustomer = [&] {
         reduced.undo();
-        const bool changed = ClientePOS_Form(draft_);
+        bool changed = false;
+        try {
+            changed = ClientePOS_Form(draft_);
+        } catch (const qv::DbError& error) { showError(error); }
         if (changed) view_.showLines(view_.currentRow());
         prepare();
         return changed;
