@@ -10,6 +10,7 @@
 #include "runtime/host/ini.h"
 #include "runtime/testing/fingers.h"
 #include "tests/support/flaky.h"
+#include "tests/support/interrupted.h"
 
 using namespace ui;
 
@@ -300,6 +301,34 @@ TEST_P(GoodsFormOn, LeavesThePriceOfAKitWhoseComponentsAreOnlyLookedAt) {
                  u.click("Salir"), u.click("Aceptar");
              });
         EXPECT_EQ(read("K").precio1.text(), price);
+    }
+}
+
+TEST_P(GoodsFormOn, GivesAKitThePriceOfItsPartsAlsoWhereTheyWereReadInVain) {
+    add(goods("A", "Tornillo"));
+    qv::Connection*& business = qv::Session::current().stores.business;
+    qv::Connection* const real = business;
+    bool failed = true;
+    for (int statement = 1; failed; ++statement) {
+        SCOPED_TRACE(statement);
+        InventML kit = goods("K" + std::to_string(statement), "Juego");
+        kit.procompuesto = true, kit.precio1 = 33;
+        qv::insert(kit);
+        play([&] { EXPECT_TRUE(Updateproductos(Request::Change, kit)); },
+             [&](User& u) {
+                 u.press(key::F6), u.click("Agregar"), u.type("A\t2\t");
+                 tests::Interrupted line(*real, statement, tests::failStatement);
+                 business = &line;
+                 u.click("Aceptar");
+                 if (u.title() == "Componentes" && !line.happened()) u.click("Salir");
+                 business = real;
+                 failed = line.happened();
+                 if (failed) u.answer("Aceptar");
+                 if (u.title() == "Componente") u.click("Aceptar");
+                 if (u.title() == "Componentes") u.click("Salir");
+                 u.click("Aceptar");
+             });
+        EXPECT_EQ(read(kit.codpro.str()).precio1.text(), "40.00");
     }
 }
 

@@ -180,7 +180,7 @@ void addSums(Window& w, KitSums& sums) {
 
 }  // namespace
 
-KitSums ProPro_Brw(Request request, const InventML& kit, Attached<ProPro>& parts) {
+void ProPro_Brw(Request request, const InventML& kit, Attached<ProPro>& parts) {
     const bool views = request == Request::View;
     ProPro rpp;
     InventML inv;
@@ -216,7 +216,6 @@ KitSums ProPro_Brw(Request request, const InventML& kit, Attached<ProPro>& parts
     w.cancel("&Salir");
     w.focus(rows);
     w.run();
-    return sums;
 }
 
 }  // namespace shop::inventory

@@ -31,7 +31,7 @@ class AttachedPages {
     ui::List* values_ = nullptr;
 };
 
-/** Shows the components of a kit, or lets the user change them. Returns the sums of their costs and prices. */
-KitSums ProPro_Brw(ui::Request request, const InventML& kit, Attached<ProPro>& parts);
+/** Shows the components of a kit with the sums of their costs and prices, or lets the user change them. */
+void ProPro_Brw(ui::Request request, const InventML& kit, Attached<ProPro>& parts);
 
 }  // namespace shop::inventory

@@ -165,6 +165,7 @@ class GoodsForm {
     template <class Work>
     auto costTyped(Work work);
     void editParts();
+    void followParts();
     void exemptTicked();
 
     // Saving
@@ -198,6 +199,7 @@ class GoodsForm {
     std::optional<qv::Number> rateBefore_;  // the one that it had when it was marked as exempt
     bool autoCoded_ = false;                // gets its code by itself
     bool answerLost_ = false;               // of the last saving
+    bool partsChanged_ = false;             // since the prices of the kit followed them
     InventML shown_;                        // as it was when the user began
     ProductDetails with_;
     DepartML dep_;
@@ -493,9 +495,18 @@ auto GoodsForm::costTyped(Work work) {
 void GoodsForm::editParts() {
     const bool changes = adding_ || (request_ == Request::Change && dct->modifcostos);
     const std::vector<ProPro> before = with_.parts.rows;
-    const KitSums sums = ProPro_Brw(changes ? request_ : Request::View, inv_, with_.parts);
-    if (!std::ranges::equal(with_.parts.rows, before, sameRow)) costTyped([&] { prices_->take(sums); })();
+    ProPro_Brw(changes ? request_ : Request::View, inv_, with_.parts);
+    partsChanged_ |= !std::ranges::equal(with_.parts.rows, before, sameRow);
+    followParts();
     w_.focus(*price1_);
+}
+
+/** Costs and prices follow the components. If the database is away just then, they do so before the kit is stored. */
+void GoodsForm::followParts() {
+    if (!partsChanged_ || !isKit()) return;
+    const KitSums sums = kitSums(with_.parts.rows);
+    costTyped([&] { prices_->take(sums); })();
+    partsChanged_ = false;
 }
 
 void GoodsForm::addImported() {
@@ -810,6 +821,7 @@ bool GoodsForm::store() {
 }
 
 bool GoodsForm::save() {
+    followParts();
     if (kind_.stock != Stock::none) warn();
     letHiddenPricesFollow();
     if (!hasPrices(inv_)) prices_->clear();
