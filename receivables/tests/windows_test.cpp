@@ -7,6 +7,7 @@
 #include "receivables/windows/procedures.h"
 #include "runtime/values/picture.h"
 #include "tests/support/saved_once.h"
+#include "tests/support/flaky.h"
 #include "tests/system/service.h"
 
 using namespace ui;
@@ -660,6 +661,26 @@ TEST_P(Clerk, AVisitToTheAmountKeepsATypedVatAndItsRateTogether) {
     });
     const CpdocuML note = rowOf("N/D", "000050");
     EXPECT_EQ(note.montoimp.text() + " " + note.porimp.text(), "80.00 8.00");
+}
+
+TEST_P(Clerk, GetsTheTaxesAndAdvancesOfAReceiptAlsoWhereItsCollectorCannotBeRead) {
+    changeCustomer([](ProCliML& pro) { pro.calcimpuesto = true, pro.porret = 2; });
+    saved(trySaving(advanceOf(30)));
+    invoice(1);
+    inAccount([this](User& u) {
+        u.press(key::Alt + 'P');
+        u.type("\n\n\n");
+        tests::Flaky line(*business);
+        line.failing = "SELECT \"CODVEN\"";
+        session.stores.business = &line;
+        u.press(key::Esc);
+        session.stores.business = business;
+        told(u, "No.");
+        u.answer("Sí");
+        EXPECT_EQ(u.focus() + u.value("Retención ISLR:") + " " + u.value("Neto a cobrar:"),
+                  "Monto Anticipo:2.00 84.00");
+        u.click("Salir");
+    });
 }
 
 TEST_P(Clerk, IssuesBillsFinancesAnInvoiceAndCollectsABill) {

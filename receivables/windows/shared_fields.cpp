@@ -73,10 +73,12 @@ void TermsFields::propose() {
     copies = glo->copias;
     if (dct->valcobrador.empty()) return;
     ven_.codven = dct->valcobrador;
-    if (qv::get(ven_))
-        terms_.collector = ven_.codven;
-    else
-        message("El cobrador asignado en la configuración del usuario.");
+    try {
+        if (qv::get(ven_))
+            terms_.collector = ven_.codven;
+        else
+            message("El cobrador asignado en la configuración del usuario.");
+    } catch (const qv::DbError& error) { showError(error); }  // the window proposes the rest all the same
 }
 
 void TermsFields::ensureCollector() {
