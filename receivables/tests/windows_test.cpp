@@ -6,8 +6,8 @@
 #include "receivables/tests/office.h"
 #include "receivables/windows/procedures.h"
 #include "runtime/values/picture.h"
-#include "tests/support/saved_once.h"
 #include "tests/support/flaky.h"
+#include "tests/support/saved_once.h"
 #include "tests/system/service.h"
 
 using namespace ui;
