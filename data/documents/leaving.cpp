@@ -32,10 +32,12 @@ bool discardOnLeaving(OpenDocument& document) {
 void afterSaving(const std::function<void()>& step, const std::string& number) {
     try {
         step();
-    } catch (const qv::DbError& error) {
-        ui::showError(error, "El documento " + number + (number.empty() ? "" : " ") + "está guardado.|" + error.what(),
-                      ui::Icon::warning);
-    }
+    } catch (const qv::DbError& error) { tellStored(number, error); }
+}
+
+void tellStored(const std::string& number, const std::exception& error) {
+    ui::showError(error, "El documento " + number + (number.empty() ? "" : " ") + "está guardado.|" + error.what(),
+                  ui::Icon::warning);
 }
 
 bool mayDropSerials(const Line& before, const Line& now) {

@@ -13,6 +13,8 @@ bool discardOnLeaving(OpenDocument& document);
  * would enter it again.
  */
 void afterSaving(const std::function<void()>& step, const std::string& number = "");
+/** Tells the same of a failure that its step has caught itself. */
+void tellStored(const std::string& number, const std::exception& error);
 /**
  * Asks before the serials that were given to a line, or to the components of its kit, are lost with its form: they can be
  * hundreds of scans. `before` is the line as the form got it.

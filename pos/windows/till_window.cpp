@@ -51,7 +51,7 @@ void TillWindow::begin() {
     ready_ = true;
 }
 
-void TillWindow::startNextSale() {
+void TillWindow::startNextSale(const std::string&) {
     try {
         begin();
     } catch (const qv::DbError& error) {

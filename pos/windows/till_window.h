@@ -64,7 +64,7 @@ class TillWindow final : sales::SaleView {
     // One sale after the other, and its lines (till_window.cpp)
     void opened();
     void begin();
-    void startNextSale() override;
+    void startNextSale(const std::string& stored = "") override;
     bool ensureHeader() override;
     bool confirmTotals() override;
     bool isOpen() const override { return w_.open() && !closing_; }

@@ -290,7 +290,7 @@ void SaleController::total(const TotalsChoice& choice) {
     } catch (const std::exception& error) {
         showError(error);
     }  // the sale is saved, so the next one begins all the same
-    afterSaving(end.sale, [this] { view_.startNextSale(); });
+    afterSaving(end.sale, [&] { view_.startNextSale(end.sale.number); });
 }
 
 bool SaleController::mayHold() const { return draft_.kind == SaleKind::invoice && dct->actespera; }
@@ -300,7 +300,7 @@ void SaleController::hold() {
     view_.backToWork();
     if (!ensureLines(!draft_.lines().empty()) || !view_.ensureHeader() || !ensureWorthTotals()) return;
     draft_.totals().into(draft_.cpd);
-    if (const SavedSale held = holdAsking(draft_)) afterSaving(held, [this] { view_.startNextSale(); });
+    if (const SavedSale held = holdAsking(draft_)) afterSaving(held, [&] { view_.startNextSale(held.number); });
 }
 
 // Other documents and windows

@@ -26,7 +26,8 @@ class SaleView {
     virtual void showLines(int row) = 0;
     /** Gives the keys back to where the user was working before a command. */
     virtual void backToWork() = 0;
-    virtual void startNextSale() = 0;
+    /** `stored`: the number of a document that was saved just now. */
+    virtual void startNextSale(const std::string& stored = "") = 0;
     /** The last line was removed. */
     virtual void emptied() {}
 

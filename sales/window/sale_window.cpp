@@ -44,33 +44,39 @@ void SaleWindow::opened() {
     goTo(lines);
 }
 
-/** Begins a new document. False: counters or the user's fixed values do not allow one, and the window closes. */
-bool SaleWindow::begin() {
+/**
+ * Begins a new document, or none by halves: while the database is away, the user may try again. False: he gave up, or counters
+ * or his fixed values do not allow one, and the window closes.
+ */
+bool SaleWindow::begin(const std::string& stored) {
     stage_ = Stage::header;
     asksData_ = info_ = false;
     taken_ = overdueTold_ = claimTaken_ = sellerRead_ = warehouseRead_ = "";
-    sale_.habits.scans.clear();
-    SaleController::Beginning begun;
     try {
-        begun = sale_.begin(kind_.variant, user_);
+        const SaleController::Beginning begun = sale_.begin(kind_.variant, user_);
+        number_ = begun.number;
+        w_.title(title());
+        if (user_.customer)
+            proposeCustomer(begun.proposed);
+        else
+            greet(begun.greeting);
+        return true;
     } catch (const qv::DbError& error) {
-        if (error.kind != qv::Fail::gone && error.kind != qv::Fail::refused) throw;
-        showError(error, "", Icon::warning);
-        closeUnasked();
-        return false;
+        if (stored.empty())
+            showError(error, "", Icon::warning);
+        else
+            tellStored(stored, error);
+        const bool refused = error.kind == qv::Fail::gone || error.kind == qv::Fail::refused;
+        if (!refused && ask("¿Desea comenzar un documento nuevo?", true)) return begin(stored);
     }
-    number_ = begun.number;
-    w_.title(title());
-    if (user_.customer)
-        proposeCustomer(begun.proposed);
-    else
-        greet(begun.greeting);
-    return true;
+    closeUnasked();
+    return false;
 }
 
 /** The next document waits at the first field that is open; where all are fixed, at its first line. */
-void SaleWindow::startNextSale() {
-    if (begin()) {
+void SaleWindow::startNextSale(const std::string& stored) {
+    sale_.habits.scans.clear();
+    if (begin(stored)) {
         if (user_.customer)
             goTo(customer);
         else

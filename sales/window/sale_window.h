@@ -77,8 +77,8 @@ class SaleWindow final : SaleView {
 
     // One document after the other, and its customer (sale_window.cpp)
     void opened();
-    bool begin();
-    void startNextSale() override;
+    bool begin(const std::string& stored = "");
+    void startNextSale(const std::string& stored = "") override;
     void startAgain();
     bool mayLeave();
     void closeUnasked();

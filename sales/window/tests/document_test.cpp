@@ -690,6 +690,28 @@ TEST_P(Documents, AFixedCustomerIsSetUpOncePerDocument) {
     EXPECT_EQ(invoices().at(0).tiporegimen, 1);
 }
 
+TEST_P(Documents, ASaleThatCannotBeginIsNotBegunByHalves) {
+    dct->actcliente = false, dct->valcliente = "C1", dct->actvendedor = dct->muestraresumen = true;
+    for (const char* again : {"Sí", "No"}) {
+        sell([&](User& u) {
+            u.type("\nP1\n\n");
+            pay(u);
+            ASSERT_EQ(u.title(), "Resumen");
+            tests::Interrupted line(*business, 1, tests::failStatement);
+            session.stores.business = stores.business = &line;
+            u.press(key::Enter);
+            EXPECT_TRUE(has(u.message(), "está guardado.|Falló."));
+            u.answer("Aceptar");
+            told(u, "¿Desea comenzar un documento nuevo?", again);
+            session.stores.business = stores.business = business;
+            if (*again == 'N') return;
+            EXPECT_EQ(u.focus() + u.value("Almacén:"), "Vendedor:01");
+            u.press(key::Esc);
+        });
+    }
+    EXPECT_EQ(invoices().size(), 2u);
+}
+
 /** Not a single click: questions are answered with their letters. */
 TEST_P(Documents, ADayAtTheTillNeedsNoMouse) {
     dct->actespera = dct->girfac = dct->actcredito = true, dct->facpre = dct->facesp = dct->facfac = false;
