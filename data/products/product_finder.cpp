@@ -63,8 +63,18 @@ bool isProductsBarcode(const std::string& scan, const FinderRules& rules, const 
 void keepForLines(EntryHabits& habits, const std::string& scan, const std::string& missing) {
     habits.scans.push_back(scan);
     beep();
-    if (habits.scans.size() == 1 && !missing.empty())
-        message(missing + "|El producto leído se agrega después: no lo lea otra vez.");
+    if (habits.scans.size() == 1 && !missing.empty()) message(missing + addedLater);
+}
+
+void addScanned(EntryHabits& habits, std::string scan, const std::function<void()>& add) {
+    habits.scans.push_back(scan);
+    try {
+        add();
+    } catch (const std::exception& error) {
+        if (habits.scans.empty() || habits.scans.back() != scan) return showError(error);  // its line is there already
+        habits.scans.pop_back();
+        throw;
+    }
 }
 
 void tellQuantityComesFirst() {
@@ -90,7 +100,11 @@ ProductFinder::ProductFinder(Window& w, const FinderRules& rules, EntryHabits& h
     });
     code.accepted([this] {
         scans_ = endsScan();
-        if (isTyped()) seek(typed_);
+        if (!isTyped()) return;
+        if (scans_)
+            find(typed_.str());
+        else
+            seek(typed_);
     });
     name.accepted([this, description] {
         if (w_.accepting() || freeName_ || description.empty()) return;
@@ -135,9 +149,15 @@ void ProductFinder::show(const std::string& product, bool freeName) {
     freeName_ = freeName;
 }
 
-void ProductFinder::find(const std::string& scan) {
+void ProductFinder::find(std::string scan) {
     scans_ = true;
-    seek(scan);
+    try {
+        seek(scan);
+    } catch (const std::exception& error) {
+        typed_ = shown_;
+        w_.focus(code);
+        tellLost(scan, error);
+    }
 }
 
 void ProductFinder::seek(const std::string& typed) {

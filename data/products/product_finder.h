@@ -54,11 +54,15 @@ bool meansProduct(std::string_view text, bool fast, const std::function<bool()>&
 
 /** Whether a scan is a product's barcode, rather than a short code of something else. */
 bool isProductsBarcode(const std::string& scan, const FinderRules& rules, const EntryHabits& habits);
+/** Goes on a message, so that nobody reads a product again that waits. */
+inline constexpr auto addedLater = "|El producto leído se agrega después: no lo lea otra vez.";
 /**
  * Keeps a product that was scanned before its document can have lines. The first one tells what is `missing`; an empty text
  * means that something is being typed, and is not interrupted.
  */
 void keepForLines(EntryHabits& habits, const std::string& scan, const std::string& missing);
+/** Has `add` take a scan as the next line. If that fails, it is forgotten, and only those that waited before it still do. */
+void addScanned(EntryHabits& habits, std::string scan, const std::function<void()>& add);
 
 /** Refuses a serial that is scanned into its line's quantity. */
 void tellQuantityComesFirst();
@@ -72,7 +76,7 @@ class ProductFinder {
     ProductFinder(const ProductFinder&) = delete;
 
     void pick() { search(byCode(), {}); }  // as F2 does
-    void find(const std::string& scan);    // as if it had been typed into the code's field
+    void find(std::string scan);           // as if it had been typed into the code's field
     /** Takes a code that was typed without Enter. False: it was refused. */
     bool takeTyped();
     /** Tells that a scanned product is given up with its line. One that was typed, or picked in a list, needs no notice. */

@@ -214,7 +214,7 @@ void StockLineForm::takeProduct(const InventML& inv) {
     if (w_.key() != key::F2) w_.focus(*quantity_);
 }
 
-bool StockLineForm::store() {
+bool StockLineForm::store() try {
     const StockLineEnd end = std::exchange(afterStoring_, StockLineEnd::stored);
     const std::optional<TypedProduct> now = hasProduct() ? productOf(inv_.codpro) : std::nullopt;
     if (!now) {
@@ -226,18 +226,19 @@ bool StockLineForm::store() {
     const Money typedCost = det_.precosuni;
     document_.takeProduct(line_, inv_);
     if (typesAmounts()) det_.precosuni = typedCost;
-    if (ensureQuantity() && ensureAmounts() && ensureSerials()) {
-        try {
-            document_.completeLine(line_, inv_);
-            document_.put(line_);
-            end_ = end;
-            stored_ = true;
-            return true;
-        } catch (const qv::DbError& error) {
-            showError(error, std::string(adding_ ? "Agregando" : "Modificando") +
-                                 " movimiento. Error :" + texts::reason(error));
-        }
+    refused_ = !ensureQuantity() || !ensureAmounts() || !ensureSerials();
+    if (refused_) {
+        w_.focus(*quantity_);
+        return false;
     }
+    document_.completeLine(line_, inv_);
+    document_.put(line_);
+    end_ = end;
+    stored_ = true;
+    return true;
+} catch (const qv::DbError& error) {
+    showError(error, std::string(adding_ ? "Agregando" : "Modificando") +
+                         " movimiento. Error :" + texts::reason(error) + (adding_ ? addedLater : ""));
     refused_ = true;
     w_.focus(*quantity_);
     return false;

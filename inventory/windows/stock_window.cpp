@@ -231,8 +231,7 @@ bool StockWindow::scanned(const std::string& text, bool fast) {
     const auto isProduct = [&] { return productOf(text).has_value(); };
     if (!meansProduct(text, fast, isProduct, any ? row_.code.str() : "", any ? row_.name.str() : "")) return false;
     sought_.clear();
-    habits_.scans.push_back(text);
-    addLines();
+    addScanned(habits_, text, [this] { addLines(); });
     return true;
 }
 
@@ -242,9 +241,8 @@ void StockWindow::scannedEarly(const std::string& text) {
     if (isTyping(w_)) return keepForLines(habits_, text, "");
     if (warehouses.refused() || authorised.refused())
         return keepForLines(habits_, text, (warehouses.refused() ? warehouses : authorised).why());
-    habits_.scans.push_back(text);
     listEntered_ = true;
-    addLines();
+    addScanned(habits_, text, [this] { addLines(); });
 }
 
 void StockWindow::showLines(int row) {

@@ -183,8 +183,7 @@ void TillWindow::searchProduct() {
 void TillWindow::scanned(const std::string& code) {
     sought_.clear();
     if (hasBox_) return void(load(std::string(qv::clip(code))));
-    sale_.habits.scans.push_back(code);
-    addLines();
+    addScanned(sale_.habits, code, [this] { addLines(); });
 }
 
 void TillWindow::addLines() {

@@ -5,6 +5,7 @@
 #include "runtime/windows/lists/list.h"
 #include "runtime/windows/look.h"
 #include "runtime/windows/panel.h"
+#include "runtime/windows/scanner.h"
 #include "runtime/windows/screen.h"
 #include "runtime/windows/user_change.h"
 #include "runtime/windows/window_options.h"
@@ -101,9 +102,18 @@ void Panel::key(QKeyEvent& typed) {
     event({keyOf(typed)}, [&] { take(typed); });
 }
 
+/** Does something with a scan. If it fails, the scan is forgotten, and the user hears which one. */
+void Panel::scanEvent(Cause cause, const std::string& scan, const std::function<void()>& work) {
+    event(cause, [&] {
+        try {
+            work();
+        } catch (const std::exception& error) { tellLost(scan, error); }
+    });
+}
+
 bool Panel::scan(const std::string& code) {
     bool taken = true;  // also by a handler that fails
-    event({key::Enter}, [&] { taken = state_.focus->scanned(code, true); });
+    scanEvent({key::Enter}, code, [&] { taken = state_.focus->scanned(code, true); });
     return taken;
 }
 
@@ -139,15 +149,16 @@ bool Panel::belongsToLostScan(const QKeyEvent& typed) {
     return true;
 }
 
-bool Panel::namesProduct(const std::string& scan) {
-    bool product = false;
-    event({}, [&] { product = state_.isProduct(scan); });
+/** Nothing: the database could not be asked. */
+std::optional<bool> Panel::namesProduct(const std::string& scan) {
+    std::optional<bool> product;
+    scanEvent({}, scan, [&] { product = state_.isProduct(scan); });
     return product;
 }
 
 /** A figure that is being typed into a list belongs to the row before, and is stored first. */
 void Panel::addLine(const std::string& scan) {
-    event({key::Enter}, [&] {
+    scanEvent({key::Enter}, scan, [&] {
         state_.lostScan.clear();
         const ControlState* const focus = state_.focus;
         const bool typing = focus && focus->list && focus->widget->typed();

@@ -57,10 +57,11 @@ class Panel : public QWidget {
 
     // Events, each with the window's session and its errors told
     void event(Cause cause, const std::function<void()>& work);
+    void scanEvent(Cause cause, const std::string& scan, const std::function<void()>& work);
     void key(QKeyEvent& event);
     bool scan(const std::string& code);   // offers it to the focused control; false: it is to be typed
     bool wants(const std::string& scan);  // rather than the document below
-    bool namesProduct(const std::string& scan);
+    std::optional<bool> namesProduct(const std::string& scan);
     void addLine(const std::string& scan);
     bool pressAllowed(ControlState* control);  // moves the focus there; false: the press is swallowed
     void acceptTyped();

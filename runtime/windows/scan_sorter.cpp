@@ -163,7 +163,10 @@ ScanSorter::Place ScanSorter::placeOf(Panel& panel, const std::string& code) {
     Panel* const reader = readerUnder(panel);
     const bool readsItself = reader == &panel && !panel.state().addsLine;
     const bool mayType = holdsText(focus) && !panel.state().takesScan;
-    if (!reader || readsItself || (mayType && !reader->namesProduct(code))) return Place::cursor;
+    if (!reader || readsItself) return Place::cursor;
+    const std::optional<bool> product = mayType ? reader->namesProduct(code) : true;
+    if (!product) return Place::taken;
+    if (!*product) return Place::cursor;
     if (reader != &panel) return Place::below;
     panel.addLine(code);
     return Place::taken;
@@ -189,12 +192,12 @@ std::optional<std::size_t> ScanSorter::typedOfScan(Panel& panel, const TypedKeys
     Panel& reader = *readerUnder(panel);
     std::string code = codeOf(scan);
     const bool atOnce = !before.latest.back().key.refused && scan.front().time < before.last + handsPause;
-    const bool complete = whole && reader.namesProduct(code);
+    const bool complete = whole && reader.namesProduct(code).value_or(false);
     if (complete && !atOnce) return 0;
     std::size_t products = complete, belong = 0;
     for (std::size_t count = 1; count <= before.latest.size(); ++count) {
         code.insert(0, before.latest[before.latest.size() - count].key.event->text().toStdString());
-        if (reader.namesProduct(code)) ++products, belong = count;
+        if (reader.namesProduct(code).value_or(false)) ++products, belong = count;
     }
     if (products > 1 || (!products && whole && atOnce)) return {};
     return belong;

@@ -23,6 +23,11 @@ void loseScan(Window& window, Label why) {
     beep();
 }
 
+void tellLost(const std::string& scan, const std::exception& error) {
+    beep();  // whoever scans does not look at the screen
+    showError(error, "«" + withoutMnemonic(scan) + "» se leyó y no se agregó.|Para agregarlo, léalo otra vez.");
+}
+
 int waitingScans() { return InputFilter::get().waitingScans(); }
 
 bool endsScan() { return InputFilter::get().endsScan(); }

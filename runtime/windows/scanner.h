@@ -30,6 +30,8 @@ void addsScans(Window& window, Hook<bool(const std::string&)> isProduct, Hook<vo
  * is refused with this sentence.
  */
 void loseScan(Window& window, Label why);
+/** Tells which code was read in vain, since this failed. */
+void tellLost(const std::string& scan, const std::exception& error);
 /** How many scans wait for a document, until the windows above it are closed. */
 int waitingScans();
 /** Whether the Enter that is being handled ended a scan that was typed where the cursor is. */

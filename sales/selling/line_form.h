@@ -84,7 +84,6 @@ class LineForm {
     void afterPrice();
     void afterDiscount();
     bool store();
-    bool put(const Line& line);
     void showLine() const;
 
     /**

@@ -80,7 +80,8 @@ bool LineForm::giveUpLine() {
     return agreed;
 }
 
-void LineForm::takeProduct(const TypedProduct& found) {
+/** A product that cannot be priced or stored is not taken by halves. */
+void LineForm::takeProduct(const TypedProduct& found) try {
     inv_ = found.inv;
     det_.codpro = inv_.codpro;
     if (addsAtOnce(found) && addAtOnce(found)) return;
@@ -91,6 +92,9 @@ void LineForm::takeProduct(const TypedProduct& found) {
     taken_ = {det_.cantidad, det_.total};
     if (isOpenProduct(inv_)) return w_.focus(finder_->name);
     w_.focus(phone() ? *withLine_ : *quantity_);
+} catch (...) {
+    startOver();
+    throw;
 }
 
 int LineForm::priceLevel() const {
@@ -326,7 +330,7 @@ void LineForm::afterDiscount() {
 }
 
 /** Validates and stores the line; there is no other way to store it. False: the form stays open with what was typed. */
-bool LineForm::store() {
+bool LineForm::store() try {
     needsCashier_ = true;
     const LineEnd end = std::exchange(afterStoring_, LineEnd::stored);
     if (!ensurePhoneFields() || !ensureQuantity() || !ensurePrice() || !ensureDiscount() || !ensureWarranty() ||
@@ -337,26 +341,19 @@ bool LineForm::store() {
     if (delivered()) det_.tipodet = fromNote;
     if (!part()) {
         if (!onlyQuantity() || draft_.kind != SaleKind::deliveryNote) askWhoServed(draft_, line_, inv_, adding());
-        if (!put(line_)) return false;
+        draft_.put(line_);
     }
     showLine();
     stored_ = true;
     end_ = end;
     return true;
+} catch (const qv::DbError& error) {
+    const std::string doing = adding() ? "Agregando movimiento de detalle 1" : "Modificando movimiento";
+    showError(error, doing + ". Error :" + error.what() + (adding() ? addedLater : ""));
+    return false;
 }
 
 void LineForm::showLine() const { showCustomer(det_.total, qv::first(det_.descrip1.str(), kind_.shown)); }
-
-bool LineForm::put(const Line& line) {
-    try {
-        draft_.put(line);
-        return true;
-    } catch (const qv::DbError& error) {
-        const std::string doing = adding() ? "Agregando movimiento de detalle 1" : "Modificando movimiento";
-        showError(error, doing + ". Error :" + error.what());
-        return false;
-    }
-}
 
 static LineEnd runForm(const LineKind& kind, Request request, Draft& draft, Line line, EntryHabits& habits) {
     if (draft.cpd.codigo.empty() || (request != Request::Insert && line.det.codpro.empty())) return LineEnd::left;

@@ -96,10 +96,11 @@ bool LineForm::addsAtOnce(const TypedProduct& found) const {
     return !isOpenProduct(found.inv) || priceOfOne(draft_, found.inv, LoadRules()) != 0;
 }
 
-/** False: the line could not be stored, and the form goes on with its product. */
+/** False: the line was refused, and the form goes on with its product. */
 bool LineForm::addAtOnce(const TypedProduct& found) {
     Loaded loaded = loadProduct(draft_, found.inv, found.quantity, LoadRules(), SellerLimits::now(draft_.rules));
-    if (!passes(loaded.verdict) || !put(loaded.line)) return false;
+    if (!passes(loaded.verdict)) return false;
+    draft_.put(loaded.line);
     line_ = std::move(loaded.line);
     showLine();
     stored_ = true;

@@ -59,9 +59,10 @@ bool SaleWindow::scanned(const std::string& text, bool fast) {
     const auto isProduct = [&] { return namesProduct(text); };
     if (!meansProduct(text, fast, isProduct, line ? line->det.codpro.str() : "", line ? line->det.descrip1.str() : ""))
         return false;
-    sale_.habits.scans.push_back(text);
-    sought_.clear();
-    add();
+    addScanned(sale_.habits, text, [this] {
+        sought_.clear();
+        add();
+    });
     return true;
 }
 

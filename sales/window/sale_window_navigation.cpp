@@ -116,8 +116,7 @@ void SaleWindow::scannedEarly(const std::string& text) {
     if (taken_.empty()) return keepForLines(sale_.habits, text, "No ha indicado el código del cliente.");
     if (asksData_ || isTyping(w_)) return keepForLines(sale_.habits, text, "");
     if (!ensureHeader()) return keepForLines(sale_.habits, text, "Faltan datos de esta venta.");
-    sale_.habits.scans.push_back(text);
-    add();
+    addScanned(sale_.habits, text, [this] { add(); });
 }
 
 bool SaleWindow::mayPass(Stop which) {
