@@ -275,13 +275,15 @@ Money baseOfIncomeTax(const Money& tax, const Number& rate, const Withholdable& 
     // A paper that adds up the taxes of its lines can differ by some hundredths.
     if (nearest && distance(nearest) <= std::min<Number>(tax, 1) * Number(5, 2)) return nearest;
 
-    const bool aboveHighest = tax > Money(highest * rate / 100);
-    const Number atUsualRate = aboveHighest ? Number(tax < open ? open : highest) : tax * 100 / rate;
+    const Number atUsualRate = tax * 100 / rate;
+    const bool higherRate = tax > Money(highest * rate / 100);
+    if (atUsualRate > open && !higherRate) return std::min<Number>(atUsualRate, highest);  // also on goods without VAT
     // Rates are multiples of a quarter of a percent: what would be 2.32 % of the share is a tax on something else.
     const Number otherRate = (tax * 400 / share).rounded(0) / 4;
     const bool fitsShare = tax < share && (rate == 0 || tax == Money(share * otherRate / 100));
-    if (fitsShare && dct->actnccxc && atUsualRate <= open) return share;
-    return std::clamp<Number>(atUsualRate, share, highest);
+    if (fitsShare && dct->actnccxc) return share;
+    if (higherRate) return tax < open ? open : highest;
+    return std::max<Number>(atUsualRate, share);
 }
 
 /** A bill has no taxes of its own. Old debts that are entered by hand often come without the VAT inside them. */
@@ -291,12 +293,12 @@ Withholdable withholdableOf(const CpdocuML& document, const Number& paid, const 
     const AmountParts& parts = left.of(document);
     const Number share = parts.base() * paid / (parts.total() - parts.withheld);
     const Number open = left.baseToWithhold(document);
-    return {std::min(share, open),
-            open,
-            std::max(open, std::min<Number>(paid, left.amountToWithhold(document))),
-            parts.vat(),
-            left.vatToWithhold(document),
-            document.tipodoc != enteredByHand || AmountParts::of(document).vat() != 0};
+    return {.incomeTaxBase = std::min(share, open),
+            .baseLeft = open,
+            .highestBase = std::max(open, std::min<Number>(paid, left.amountToWithhold(document))),
+            .vat = parts.vat(),
+            .vatLeft = left.vatToWithhold(document),
+            .tellsVat = document.tipodoc != enteredByHand || AmountParts::of(document).vat() != 0};
 }
 
 Withholdable withholdableOf(const CpdocuML& document, const Number& paid, RemainingAmounts::Reading reading) {
