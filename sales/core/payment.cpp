@@ -36,17 +36,9 @@ Payment::Payment(Draft& draft, bool shortWindow)
 
 void Payment::reset() {
     paid_ = Paid::exactlyInCash;
-    removeDiscount();
-}
-
-void Payment::removeDiscount() {
-    CpdocuML& cpd = draft_.cpd;
-    cpd.pordes = 0;
-    cpd.montodes = 0;
-    montodes = offered_ = "0.00";
-    ofCashier_ = discountAccepted_ = false;
-    draft_.totals().into(cpd);
-    proposeVatWithheld();
+    discount_ = Discount::offered;
+    montodes = "0.00";
+    std::ignore = applyDiscount();
 }
 
 /** Works out the total, which exact cash follows. */
@@ -80,20 +72,21 @@ Number Payment::taxable() const {
 }
 
 void Payment::offerDiscount() {
-    if (!discountAccepted_) offerUsualDiscount();
+    if (discount_ != Discount::offered) return;
+    const std::string usual = usualDiscount();
+    montodes = usual;
+    if (applyDiscount().ok()) montodes = shownDiscount_ = usual;  // it stays a percentage until it is confirmed
 }
 
-void Payment::offerUsualDiscount() {
-    removeDiscount();
+/** The one that the customer always gets. Goods that come back as they were sold have their invoice's discounts. */
+std::string Payment::usualDiscount() const {
     const ProCliML& pro = draft_.pro;
-    if (!pro.aplicadstofac || !pro.pormaxdesglo || draft_.rules.payer) return;
-    Money others;  // goods that do not come back as they were sold, which have their invoice's discounts
+    if (!pro.aplicadstofac || !pro.pormaxdesglo || draft_.rules.payer) return "0.00";
+    Money others;
     for (const Line& line : draft_.lines())
         if (!comesBackAsSold(line.det)) others += line.det.total;
     const Number most = pro.pormaxdesglo;
-    const std::string usual = others == draft_.totals().gross ? most.plain() + "%" : shown(Money(others * most / 100));
-    montodes = offered_ = usual;
-    if (applyDiscount().ok()) montodes = offered_ = usual;  // it stays a percentage until it is confirmed
+    return others == draft_.totals().gross ? most.plain() + "%" : shown(Money(others * most / 100));
 }
 
 qv::Verdict Payment::checkDiscount(const AmountOrPercent& typed) const {
@@ -118,40 +111,37 @@ qv::Verdict Payment::discountTyped() {
     const CpdocuML& cpd = draft_.cpd;
     const AmountOrPercent typed = AmountOrPercent::of(montodes.str());
     const Number given = typed.percent ? Number(cpd.pordes) : Number(cpd.montodes);
-    if (discountAccepted_ && typed.number == given && checkDiscount(typed).ok()) {
-        ofCashier_ = ofCashier_ || montodes != offered_;
-        montodes = offered_;
-        return {};
-    }
-    qv::Verdict verdict = applyDiscount();
-    discountAccepted_ = verdict.ok();
-    return verdict;
-}
-
-qv::Verdict Payment::applyDiscount() {
-    CpdocuML& cpd = draft_.cpd;
-    const AmountOrPercent typed = AmountOrPercent::of(montodes.str());
-    const qv::Verdict verdict = checkDiscount(typed);
-    const bool ofCashier = ofCashier_ || montodes != offered_;
-    removeDiscount();
-    if (verdict.refused()) return verdict;
-    const Number gross = draft_.totals().gross;
-    const Money discount = amountOf(typed, gross);
-    const Totals totals = totalsOf(draft_.lines(), draft_.rules, discount);
-    totals.into(cpd);
-    cpd.pordes = typed.percent ? typed.number : discount * 100 / gross;
-    montodes = offered_ = shown(discount);
-    ofCashier_ = ofCashier;
-    proposeVatWithheld();
+    const bool stays = discount_ != Discount::offered && typed.number == given && checkDiscount(typed).ok();
+    if (discount_ == Discount::offered) discount_ = Discount::accepted;
+    if (montodes != shownDiscount_) discount_ = Discount::typed;
+    if (!stays) return applyDiscount();
+    montodes = shownDiscount_;
     return {};
 }
 
-void Payment::customerChanged(bool mayGive) {
-    if (!ofCashier_ && mayGive)
-        offerUsualDiscount();
-    else if (!ofCashier_)
-        removeDiscount();
-    discountAccepted_ = applyDiscount().ok();
+/** After a refusal there is none, and the customer's usual one can be offered again. */
+qv::Verdict Payment::applyDiscount() {
+    AmountOrPercent typed = AmountOrPercent::of(montodes.str());
+    qv::Verdict verdict = checkDiscount(typed);
+    if (verdict.refused()) {
+        typed = {};
+        discount_ = Discount::offered;
+    }
+    const Number gross = draft_.totals().gross;
+    const Money discount = amountOf(typed, gross);
+    totalsOf(draft_.lines(), draft_.rules, discount).into(draft_.cpd);
+    draft_.cpd.pordes = typed.percent ? typed.number : discount * 100 / gross;
+    montodes = shownDiscount_ = shown(discount);
+    proposeVatWithheld();
+    return verdict;
+}
+
+void Payment::customerChanged() {
+    if (discount_ != Discount::typed) {
+        montodes = dct->actdesctoglobal ? usualDiscount() : "0.00";
+        discount_ = Discount::accepted;
+    }
+    std::ignore = applyDiscount();
 }
 
 void Payment::proposeVatWithheld() {

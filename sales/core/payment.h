@@ -40,8 +40,8 @@ class Payment : public PaymentSplit {
     /** Shows the discount that the customer always gets, also in the totals, until one was accepted, or none. */
     void offerDiscount();
     qv::Verdict discountTyped();
-    /** Another customer pays. What the cashier typed stays, if he may have it; else he gets his usual discount, if `mayGive`. */
-    void customerChanged(bool mayGive);
+    /** Another customer pays. What the cashier typed stays, if he may have it; else he gets his usual discount. */
+    void customerChanged();
     qv::Verdict taxWithheldTyped();
     /** CPD:MONTOPAG was typed: change, balance, days of credit and cash follow. */
     qv::Verdict paidTyped();
@@ -75,17 +75,19 @@ class Payment : public PaymentSplit {
     Draft& draft_;
     bool short_;
     qv::Number withholdingRate_;
-    qv::Text<50> offered_;           // what stands in `montodes` unless somebody types another discount
-    bool ofCashier_ = false;         // somebody did
-    bool discountAccepted_ = false;  // what stands there
+    qv::Text<50> shownDiscount_;  // what stands in `montodes` until somebody types another one
+    enum class Discount : std::uint8_t {
+        offered,   // the customer's usual one, or none
+        accepted,  // the cashier has left it as it was
+        typed      // he has given another one, which stays when the customer changes
+    } discount_ = Discount::offered;
     bool incomeTaxTyped_ = false;
     enum class Paid : std::uint8_t {
         exactlyInCash,  // the amount follows the total
         asConfirmed,    // the header keeps what the user said
         toBeConfirmed   // he has begun anew since
     } paid_ = Paid::exactlyInCash;
-    void removeDiscount();
-    void offerUsualDiscount();
+    std::string usualDiscount() const;
     qv::Verdict applyDiscount();
     qv::Verdict checkDiscount(const AmountOrPercent& typed) const;
     void addUp();

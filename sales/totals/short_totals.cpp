@@ -150,7 +150,7 @@ bool ShortTotals::ensureTotalPaid() {
 /** Changes the customer, who may pay other taxes and usually get another discount. Exact cash begins anew. */
 void ShortTotals::changeCustomer() {
     if (use_.changeCustomer ? use_.changeCustomer() : ClientePOS_Form(draft_)) {
-        payment_.customerChanged(dct->actdesctoglobal);
+        payment_.customerChanged();
         showTotal(cpd_);
     }
     if (payment_.isExactCash()) return w_.focus(*paid_);
