@@ -29,22 +29,11 @@ namespace {
 
 constexpr const char* prefixes[] = {"FAC=", "N/E=", "PRE=", "PEDxCLI=", "FACxESP="};
 
-/** What a copied line keeps of the discounts and taxes of its source. */
+/** What a copied line keeps of its source's discounts and taxes, and of its price, unless today's prices are wanted. */
 enum class Terms : std::uint8_t {
     granted,  // the discount, which somebody has granted; the taxes are those of a typed line
     limited,  // the same, but price and discount are what the buyer may have, and this clerk may give him
     asSold,   // all discounts and the tax rates: what was paid comes back
-};
-
-/** By Source. The price is the source's as well, unless today's prices are wanted. */
-constexpr struct {
-    Terms sold, takenBack;
-} terms[] = {
-    {Terms::limited, Terms::asSold},   // invoice
-    {Terms::granted, Terms::granted},  // delivery note
-    {Terms::granted, Terms::granted},  // quote
-    {Terms::granted, Terms::granted},  // order
-    {Terms::granted, Terms::granted},  // held invoice
 };
 
 /** Gives goods that come back their share of the invoice's line. Whatever had lowered that is their discount. */
@@ -100,6 +89,7 @@ class Copying {
   public:
     Copying(Draft& draft, const CpdocuML& source, Source kind, bool todaysPrices)
         : draft_(draft), source_(source), kind_(kind), todaysPrices_(todaysPrices) {}
+    ~Copying() { draft_.forgetSourceWithoutLines(); }  // where it failed, or another till has just sold all of it
 
     Copied run(bool withHeader);
 
@@ -123,8 +113,8 @@ class Copying {
     bool handedOver() const { return kind_ == Source::invoice || kind_ == Source::deliveryNote; }
     bool returns() const { return draft_.kind == SaleKind::returned; }
     Terms keeps() const {
-        const auto& row = terms[static_cast<int>(kind_)];
-        return returns() ? row.takenBack : row.sold;
+        if (isPattern(kind_, draft_.kind)) return Terms::limited;
+        return kind_ == Source::invoice ? Terms::asSold : Terms::granted;
     }
     bool withoutPrices() const { return draft_.kind == SaleKind::deliveryNote && draft_.rules.notesWithoutPrice; }
     /** A line that was delivered without a price has none to keep. */
@@ -215,12 +205,9 @@ void Copying::takeHeader() {
     draft_.obs.control.clear();
 }
 
-/**
- * Also where nobody sees him: a clinic's sale may be finished, or put aside again, at any till. An invoice that is only
- * a pattern is for somebody else.
- */
+/** Also where nobody sees him: a clinic's sale may be finished, or put aside again, at any till. */
 bool Copying::takesPatient(bool withHeader) const {
-    if (!namesPatient(source_) || (kind_ == Source::invoice && !returns())) return false;
+    if (!namesPatient(source_) || isPattern(kind_, draft_.kind)) return false;
     return withHeader || !draft_.rules.payer || !namesPatient(draft_.cpd);
 }
 
@@ -236,7 +223,7 @@ DetMovML Copying::fresh(const DetMovML& from) {
     if (det.codalent.empty() || (returns() && !base.codalent.empty())) det.codalent = base.codalent;
     if (draft_.rules.sellerPerLine && !from.codven.empty()) det.codven = from.codven;
     det.fhimportar = from.fechora;
-    if (kind_ == Source::invoice && !returns()) det.fhimportar.clear();  // it is only a pattern
+    if (isPattern(kind_, draft_.kind)) det.fhimportar.clear();
     det.origen = static_cast<std::uint8_t>(kind_);
     det.nrosnedet = reference();
     return det;

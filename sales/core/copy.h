@@ -14,11 +14,14 @@ struct Copied {
 /**
  * The lines of a stored document become lines of the draft: what is left of each, with texts, components and serials, at
  * today's prices or at those of the source. `withHeader`: its customer, seller, warehouse and observations come
- * along. The draft remembers the source. All or nothing; throws DbError.
+ * along. The draft remembers the source, unless it is left without lines. All lines come, or none; throws DbError.
  */
 Copied copyDocument(Draft& draft, const CpdocuML& source, Source kind, bool todaysPrices, bool withHeader);
 /** The same; the header comes along when the draft has no customer yet. */
 Copied copyDocument(Draft& draft, const CpdocuML& source, Source kind, bool todaysPrices);
+
+/** Whether the source is only a pattern for another sale, to anybody. An invoice is, unless its goods come back. */
+inline bool isPattern(Source source, SaleKind made) { return source == Source::invoice && made != SaleKind::returned; }
 
 /** Works out the total of goods that come back as they were sold, after their quantity or price was changed. */
 void totalAsSold(DetMovML& det);

@@ -307,14 +307,10 @@ void SaleController::hold() {
 
 void SaleController::copy(const ChosenImport& chosen, Source source, bool withHeader) {
     Copied copied;
-    try {
+    {
         const Wait wait("Un momento por favor...", "Procesando " + chosen.document.numref.str());
         copied = copyDocument(draft_, chosen.document, source, chosen.todaysPrices, withHeader);
-    } catch (...) {
-        draft_.forgetSourceWithoutLines();
-        throw;
     }
-    draft_.forgetSourceWithoutLines();  // another till has just sold all of it
     view_.showLines(-1);
     for (const std::string& text : copied.messages) message(text);
 }

@@ -100,8 +100,7 @@ void SaleWindow::copyFrom(Source source) {
  */
 void SaleWindow::copy(const ChosenImport& chosen, Source source) {
     const bool mayBring = user_.customer || chosen.document.codigo == cpd_.codigo;
-    const bool pattern = source == Source::invoice && draft_.kind != SaleKind::returned;
-    const bool takenBack = rows_.empty() && draft_.customerBefore && !pattern;
+    const bool takenBack = rows_.empty() && draft_.customerBefore && !isPattern(source, draft_.kind);
     const bool bringsCustomer = (stage_ < Stage::headerComplete || takenBack) && mayBring;
     if (!bringsCustomer && !ensureHeader()) return;
     if (bringsCustomer) dropCustomer();
