@@ -326,9 +326,11 @@ TEST_P(GoodsFormOn, GivesAKitThePriceOfItsPartsAlsoWhereTheyWereReadInVain) {
                  if (failed) u.answer("Aceptar");
                  if (u.title() == "Componente") u.click("Aceptar");
                  if (u.title() == "Componentes") u.click("Salir");
+                 type(u, "Detal:", "50");
                  u.click("Aceptar");
              });
-        EXPECT_EQ(read(kit.codpro.str()).precio1.text(), "40.00");
+        const InventML stored = read(kit.codpro.str());
+        EXPECT_EQ(stored.precio1.text() + " " + stored.precio2.text(), "40.00 50.00");
     }
 }
 

@@ -199,7 +199,7 @@ class GoodsForm {
     std::optional<qv::Number> rateBefore_;  // the one that it had when it was marked as exempt
     bool autoCoded_ = false;                // gets its code by itself
     bool answerLost_ = false;               // of the last saving
-    bool partsChanged_ = false;             // since the prices of the kit followed them
+    std::optional<InventML> beforeParts_;   // the kit before its components changed; its prices have yet to follow them
     InventML shown_;                        // as it was when the user began
     ProductDetails with_;
     DepartML dep_;
@@ -496,17 +496,22 @@ void GoodsForm::editParts() {
     const bool changes = adding_ || (request_ == Request::Change && dct->modifcostos);
     const std::vector<ProPro> before = with_.parts.rows;
     ProPro_Brw(changes ? request_ : Request::View, inv_, with_.parts);
-    partsChanged_ |= !std::ranges::equal(with_.parts.rows, before, sameRow);
+    if (!std::ranges::equal(with_.parts.rows, before, sameRow)) beforeParts_ = inv_;
     followParts();
     w_.focus(*price1_);
 }
 
-/** Costs and prices follow the components. If the database is away just then, they do so before the kit is stored. */
+/**
+ * Costs and prices follow the components. If the database is away just then, they do so before the kit is stored, but for
+ * a price that was typed meanwhile.
+ */
 void GoodsForm::followParts() {
-    if (!partsChanged_ || !isKit()) return;
-    const KitSums sums = kitSums(with_.parts.rows);
+    if (!beforeParts_ || !isKit()) return;
+    KitSums sums = kitSums(with_.parts.rows);
+    for (std::size_t i = 0; i < priceFields.size(); ++i)
+        if (const auto price = inv_.*priceFields[i]; price != (*beforeParts_).*priceFields[i]) sums.precio[i] = price;
     costTyped([&] { prices_->take(sums); })();
-    partsChanged_ = false;
+    beforeParts_.reset();
 }
 
 void GoodsForm::addImported() {
