@@ -10,6 +10,7 @@ namespace shop::sales::window {
 void SaleWindow::enterList() {
     if (!ensureHeader() || (stage_ >= Stage::lines && sale_.habits.scans.empty())) return;
     stage_ = Stage::lines;
+    draft_.control();  // if that fails after a save, the user learns that the last document is stored
     if (cpd_.nrosiniestro.empty() || cpd_.nrosiniestro == claimTaken_)
         w_.post(*add_);  // after this event, so that sales do not pile up inside each other
     else

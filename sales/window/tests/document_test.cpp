@@ -9,7 +9,7 @@
 #include "sales/core/copy.h"
 #include "sales/core/line_checks.h"
 #include "sales/window/sale_procedures.h"
-#include "tests/support/interrupted.h"
+#include "tests/support/saved_once.h"
 #include "tests/support/till.h"
 
 using namespace ui;
@@ -710,6 +710,19 @@ TEST_P(Documents, ASaleThatCannotBeginIsNotBegunByHalves) {
         });
     }
     EXPECT_EQ(invoices().size(), 2u);
+}
+
+TEST_P(Documents, AStoredInvoiceNeverSoundsLostWhereTheNextLineOpensByItself) {
+    dct->actcliente = false, dct->valcliente = "C1";
+    sell([](User& u) {
+        const auto write = [&] {
+            if (!u.message().empty()) told(u, "¿Desea comenzar un documento nuevo?", "Sí");
+            u.type("P1\n1\n");
+            u.press(key::Esc);
+        };
+        tests::expectSavedOnce(u, write, [&] { u.click("Grabar"); }, [] { return invoices().size(); });
+        leave(u);
+    });
 }
 
 /** Not a single click: questions are answered with their letters. */
