@@ -1225,7 +1225,8 @@ TEST_P(Cashier, ALineThatCannotBeWrittenIsToldAndTheOthersStay) {
         tests::Interrupted away(*business, 2, [] { throw qv::DbError(qv::Fail::full, "Disco lleno."); });
         session.stores.business = stores.business = &away;
         scan(u, bread);
-        told(u, "«" + std::string(bread) + "» se leyó y no se agregó.|Para agregarlo, léalo otra vez.");
+        told(u, "«" + std::string(bread) +
+                    "» se leyó y no se agregó.|Disco lleno.|Para agregarlo, acepte este mensaje y léalo otra vez.");
         session.stores.business = stores.business = business;
         EXPECT_EQ(u.rows(), 1);
         scan(u, bread);

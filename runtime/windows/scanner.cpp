@@ -25,7 +25,8 @@ void loseScan(Window& window, Label why) {
 
 void tellLost(const std::string& scan, const std::exception& error) {
     beep();  // whoever scans does not look at the screen
-    showError(error, "«" + withoutMnemonic(scan) + "» se leyó y no se agregó.|Para agregarlo, léalo otra vez.");
+    showError(error, "«" + withoutMnemonic(scan) + "» se leyó y no se agregó.|" + error.what() +
+                         "|Para agregarlo, acepte este mensaje y léalo otra vez.");
 }
 
 int waitingScans() { return InputFilter::get().waitingScans(); }
