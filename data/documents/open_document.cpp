@@ -208,8 +208,6 @@ std::vector<recovery::Unfinished> OpenDocument::recoverable(CpdocuML* stored) co
 
 void OpenDocument::recover(const std::string& control) {
     restoreValues(recovery::readHeader(control, cpd));
-    control_ = control;
-    perhapsOtherRows_ = true;  // what the dead program sent last may still arrive
     std::vector<Line> lines = lineStore::read(control);
     std::map<std::string, InventML> products = lineStore::products(lineStore::all(lines));
     recovery::readSerials(control, lines);
@@ -217,6 +215,8 @@ void OpenDocument::recover(const std::string& control) {
         restoreLine(line, products[line.det.codpro.str()]);
         for (Line& part : line.parts) restoreLine(part, products[part.det.codpro.str()]);
     }
+    control_ = control;  // not before all is read, or a document that cannot be read is discarded with the next one
+    perhapsOtherRows_ = true;  // what the dead program sent last may still arrive
     lines_ = std::move(lines);
     noteChange();
 }

@@ -35,7 +35,14 @@ bool readCustomer(ProCliML& pro, std::string_view code) {
 void SaleWindow::opened() {
     if (!sale_.after.opened()) return closeUnasked();
     if (!sale_.followDay()) warnIfOutsidePeriod();
-    if (!sale_.resumeUnfinished()) return startNextSale();
+    bool resumed = false;
+    try {
+        resumed = sale_.resumeUnfinished();
+    } catch (const qv::DbError& error) {  // it is offered again when the window opens
+        showError(error);
+        return closeUnasked();
+    }
+    if (!resumed) return startNextSale();
     taken_ = cpd_.codigo;
     claimTaken_ = cpd_.nrosiniestro;
     stage_ = Stage::lines;

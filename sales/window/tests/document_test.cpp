@@ -673,6 +673,33 @@ TEST_P(Documents, AnUnfinishedDocumentWaitsUntilItIsTakenUpOrDiscarded) {
     EXPECT_TRUE(lineStore::read(other.control()).empty());
 }
 
+TEST_P(Documents, AnUnfinishedDocumentThatCannotBeReadIsOfferedAgain) {
+    Draft lost(SaleKind::invoice, rules());
+    welcome(lost);
+    lost.put({typed(lost, "P1", 1), typed(lost, "P1", 1)});
+    for (int statement = 1, failed = true; failed; ++statement) {
+        kill();
+        Draft next(SaleKind::invoice, rules());
+        tests::Interrupted line(*business, statement, tests::failStatement);
+        session.stores.business = stores.business = &line;
+        try {
+            next.resume(lost.control());
+        } catch (const qv::DbError&) {}
+        session.stores.business = stores.business = business;
+        failed = line.happened();
+        if (failed) next.begin();
+        EXPECT_EQ(lineStore::read(lost.control()).size(), 2u) << "statement " << statement;
+    }
+    kill();
+    sell([&](User& u) {
+        tests::Interrupted line(*business, 1, tests::failStatement);
+        session.stores.business = stores.business = &line;
+        told(u, "Quedó sin terminar un documento de Ana Pérez, con 2 renglones.|¿Desea continuar con él?", "Continuar");
+        told(u, "Falló.");  // and the window closes
+        session.stores.business = stores.business = business;
+    });
+}
+
 TEST_P(Documents, AFixedCustomerIsSetUpOncePerDocument) {
     dct->actcliente = false, dct->valcliente = "C1", dct->actvendedor = dct->facxregimen = true;
     setCompany([](ParameML& par) { par.nomregimen1 = "General"; });
