@@ -133,6 +133,8 @@ void OpenDocument::put(std::vector<Line> lines) {
         } else {
             qv::inTransaction(database(), [&] {
                 lineStore::remove(oldParts);
+                if (perhapsOtherRows_)
+                    lineStore::remove(newRows);  // an attempt whose answer got lost may have stored them
                 lineStore::rewrite(kept);
                 lineStore::describe(kept);
                 lineStore::add(newRows);

@@ -1,6 +1,7 @@
 #include <filesystem>
 
 #include "data/company/company.h"
+#include "data/tables/propro.h"
 #include "data/tables/tempultdocumento.h"
 #include "data/tables/vehodcd.h"
 #include "data/tables/vehodch.h"
@@ -89,6 +90,25 @@ TEST_P(Drafts, ALineThatWasGivenUpIsNotSoldAlthoughItHadArrived) {
     const SavedSale sale = saveSale(draft);
     ASSERT_TRUE(sale) << sale.refused;
     EXPECT_EQ(linesOf(sale.control), 1);
+}
+
+TEST_P(Drafts, AKitIsStoredAgainAlthoughItHadArrived) {
+    InventML set = product("K", 30, 0);
+    set.procompuesto = true;
+    add(std::move(set));
+    ProPro part;
+    part.codpro = "K", part.codpropro = "P", part.cantidad = 2;
+    add(std::move(part));
+    Draft draft(SaleKind::invoice, rules());
+    welcome(draft);
+    const Line line = typed(draft, "K", 1);
+    tests::Interrupted fails(*business, 1, tests::failStatement);
+    stores.business = &fails;
+    EXPECT_THROW(draft.put(line), qv::DbError);
+    stores.business = business;
+    qv::insertUnread(line.det);
+    draft.put(line);
+    EXPECT_EQ(linesOf(draft.control()), 2);
 }
 
 TEST_P(Drafts, OnlyUnfinishedDocumentsAreDeleted) {
