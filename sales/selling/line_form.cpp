@@ -238,7 +238,7 @@ void LineForm::setAmountKeys() {
     }
     setDialogKeys(*quantity_);
     setDialogKeys(*price_);
-    for (Control* field : {quantity_, price_, discountField_, warranty_})
+    for (Control* field : {quantity_, price_, discountField_, warranty_, ok_})
         onScan(*field, [this](const std::string& text, bool fast) { return scanned(text, fast); });
     onScan(finder_->name, [this](const std::string& text, bool) { return scanned(text, false); });  // words belong here
 }

@@ -376,9 +376,11 @@ TEST_P(Forms, ALineThatCannotBeWrittenStaysInItsForm) {
         EXPECT_TRUE(u.message().starts_with("Agregando movimiento de detalle 1. Error :")) << u.message();
         u.answer("Aceptar");
         rename("AUSENTE", table.c_str());
+        u.burst("7591000000017\n");
         u.press(key::Enter);
     });
     EXPECT_EQ(line.det.total.text(), "700.00");
+    EXPECT_EQ(habits.scans.size(), 1u) << "the next line's";
 }
 
 TEST_P(Forms, PricesAreLookedUpWithoutSellingAnything) {
