@@ -185,19 +185,22 @@ ScanSorter::Place ScanSorter::placeOfPart(Panel& panel, bool endOnly) {
 
 /**
  * How many of the characters that were typed just before this scan belong to it. The scanner may have stalled after them, and
- * a hand may have typed them: the code that a product has tells. Nothing: it could be both.
+ * a hand may have typed them: the code that a product has tells. Nothing: it could be both, or the database cannot be asked.
  */
 std::optional<std::size_t> ScanSorter::typedOfScan(Panel& panel, const TypedKeys& scan, bool whole,
                                                    const Word& before) {
     Panel& reader = *readerUnder(panel);
     std::string code = codeOf(scan);
     const bool atOnce = !before.latest.back().key.refused && scan.front().time < before.last + handsPause;
-    const bool complete = whole && reader.namesProduct(code).value_or(false);
-    if (complete && !atOnce) return 0;
-    std::size_t products = complete, belong = 0;
+    const std::optional<bool> complete = whole ? reader.namesProduct(code) : false;
+    if (!complete) return {};
+    if (*complete && !atOnce) return 0;
+    std::size_t products = *complete, belong = 0;
     for (std::size_t count = 1; count <= before.latest.size(); ++count) {
         code.insert(0, before.latest[before.latest.size() - count].key.event->text().toStdString());
-        if (reader.namesProduct(code).value_or(false)) ++products, belong = count;
+        const std::optional<bool> product = reader.namesProduct(code);
+        if (!product) return {};
+        if (*product) ++products, belong = count;
     }
     if (products > 1 || (!products && whole && atOnce)) return {};
     return belong;

@@ -86,7 +86,11 @@ struct Document {
 
     Document() {
         addsScans(
-            w, [](const std::string& scan) { return scan == coffee; },
+            w,
+            [this](const std::string& scan) {
+                if (std::exchange(away, false)) throw std::runtime_error("Sin conexión.");
+                return scan == coffee;
+            },
             [this](const std::string& scan) { lines.push_back(scan); });
         nameField = &w.entry("Nombre:", name);
         amountField = &w.entry("Monto:", amount);
@@ -103,7 +107,7 @@ struct Document {
         form.cancel("Listo");
         form.run();
     }
-    bool yes = false;
+    bool yes = false, away = false;  // the database, for one question
 };
 
 using Scan = void (*)(User&, const std::string&);
@@ -226,4 +230,25 @@ TEST(Scanner, TheEndOfACodeIsNoCode) {
              u.click("Cerrar");
          });
     EXPECT_TRUE(d.lines.empty());
+}
+
+TEST(Scanner, ACodeThatCannotBeToldFromAFigureIsReadAgain) {
+    Document d;
+    play([&] { d.w.run(); },
+         [&](User& u) {
+             u.click("Monto:");
+             u.type("2");
+             u.wait(400);
+             d.away = true;
+             u.burst(coffee + std::string("\n"), 2);
+             EXPECT_TRUE(u.message().starts_with("«" + std::string(coffee) + "» se leyó y no se agregó."))
+                 << u.message();
+             u.answer("Aceptar");
+             EXPECT_TRUE(u.message().starts_with("El código leído se mezcló con «2»")) << u.message();
+             u.answer("Aceptar");
+             EXPECT_TRUE(d.lines.empty());
+             u.burst(coffee + std::string("\n"), 2);
+             u.click("Cerrar");
+         });
+    EXPECT_EQ(d.lines, std::vector<std::string>{coffee});
 }
