@@ -7,11 +7,12 @@ namespace shop::pos {
 
 namespace {
 
-const qv::Date today = qv::Date::today(), yesterday = today - 1;
+qv::Date today, yesterday;
 
 class NewDay : public Counter {
   protected:
     NewDay() {
+        today = qv::Date::today(), yesterday = today - 1;  // not before the test program has set its time zone
         chooseProcessingDate(yesterday);
         glo->feccierre = glo->fecprodes = glo->fecprohas = {};
     }
