@@ -29,7 +29,7 @@ bool discardOnLeaving(OpenDocument& document) {
     return true;
 }
 
-void afterSaving(const std::function<void()>& step, const std::string& number) {
+void afterSaving(const std::string& number, const std::function<void()>& step) {
     try {
         step();
     } catch (const qv::DbError& error) { tellStored(number, error); }

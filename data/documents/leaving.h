@@ -10,9 +10,9 @@ namespace shop {
 bool discardOnLeaving(OpenDocument& document);
 /**
  * Runs what follows a save, up to the next document. If it fails, the user learns first that his document is stored, or he
- * would enter it again.
+ * would enter it again. Where the number is not at hand, it is left empty.
  */
-void afterSaving(const std::function<void()>& step, const std::string& number = "");
+void afterSaving(const std::string& number, const std::function<void()>& step);
 /** Tells the same of a failure that its step has caught itself. */
 void tellStored(const std::string& number, const std::exception& error);
 /**

@@ -104,7 +104,7 @@ void StockWindow::total() {
     if (rows_.empty() || document_.checkAuthorised().refused()) return w_.focus(*authorised_);
     if (!ensureHeader()) return;
     if (!totalStockDocument(kind_.totals, document_, first_.alm.nombre)) return w_.focus(*list_);
-    afterSaving([this] {
+    afterSaving("", [this] {
         w_.focus(*start_);
         begin();
     });

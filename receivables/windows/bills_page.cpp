@@ -83,7 +83,7 @@ void BillsPage::issue() {
     if (!saved) return;
     bills_.startAgain();
     if (print_) reports::printBills(saved.first.controlgir.str());
-    afterSaving([this] { enter(); });
+    afterSaving("", [this] { enter(); });
 }
 
 }  // namespace

@@ -200,7 +200,7 @@ void EnteredPage::save() {
     if (!saved) return w_.focus(*first_);
     document_.begin(window_.customer);  // whatever fails from here on, the same document is not saved twice
     if (!isInvoice()) printSaved(saved, copies_);
-    afterSaving([this] { enter(); });
+    afterSaving("", [this] { enter(); });
 }
 
 }  // namespace

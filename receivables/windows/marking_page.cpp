@@ -195,7 +195,7 @@ void MarkingPage::finance() {
 void MarkingPage::reloadAfterSettling(bool saved) {
     if (saved) {
         clear();
-        return afterSaving([this] {
+        return afterSaving("", [this] {
             if (window_.rereadCustomer()) enter();
         });
     }

@@ -147,8 +147,6 @@ void printLast(const Draft& draft) {
 
 }  // namespace
 
-void afterSaving(const SavedSale& sale, const std::function<void()>& step) { shop::afterSaving(step, sale.number); }
-
 void offerToPrintBills(const std::string& group) {
     offerToPrint(group, reports::printBills, "los giros o letras de cambio",
                  "Finalizada la impresión de giros o letras de cambio|Desea re-imprimir los giros o letras de cambio.");
@@ -227,7 +225,7 @@ void AfterSale::saved(const SaleEnd& end) {
     const bool invoice = draft_.kind == SaleKind::invoice;
     const Issuing way = issuingOf(draft_.kind, draft_.rules);
     if (sale.opensDrawer) openDrawer();
-    afterSaving(sale, [&] {
+    afterSaving(sale.number, [&] {
         const Issuing wanted = wayOf(sale.total);
         if (wanted == Issuing::none) return;
         if (wanted == way)
@@ -235,19 +233,19 @@ void AfterSale::saved(const SaleEnd& end) {
         else
             leaveCreditNotes();
     });
-    afterSaving(sale, [&] {
+    afterSaving(sale.number, [&] {
         countPending();
         if (invoice && way != Issuing::none)
             notifyAbove(Event::saleAboveMaximum, sale.total, {{"document", sale.number}, {"code", sale.customer}});
     });
-    afterSaving(sale, [&] {
+    afterSaving(sale.number, [&] {
         if (end.copies && way != Issuing::receipt && ensureFormat(draft_, sale.control))
             printSaved(sale.control, end.copies);
     });
-    if (invoice) afterSaving(sale, [&] { offerPapers(end, headerOf(sale.control)); });
+    if (invoice) afterSaving(sale.number, [&] { offerPapers(end, headerOf(sale.control)); });
     if (draft_.returnsSource())
-        afterSaving(sale, [&] { afterReturn(draft_.kind, headerOf(sale.control), end.copies); });
-    afterSaving(sale, [&] { countCash(sale, draft_.rules); });
+        afterSaving(sale.number, [&] { afterReturn(draft_.kind, headerOf(sale.control), end.copies); });
+    afterSaving(sale.number, [&] { countCash(sale, draft_.rules); });
     if (invoice && sale.patientShare)
         message("Recuerda generar la factura a cargo del paciente por un monto de " +
                     qv::show(qv::Number(sale.patientShare), "n-17.2"),

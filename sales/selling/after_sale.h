@@ -48,9 +48,6 @@ class AfterSale {
     qv::Text<36> pending_;
 };
 
-/** Runs a step after the save. If it fails, the cashier learns first that the document itself is stored. */
-void afterSaving(const SavedSale& sale, const std::function<void()>& step);
-
 /** Asks whether to print the bills of exchange that share this key, as often as the user wants them. */
 void offerToPrintBills(const std::string& group);
 

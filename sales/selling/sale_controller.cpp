@@ -5,6 +5,7 @@
 #include "data/company/processing_date.h"
 #include "data/devices/cash_drawer.h"
 #include "data/devices/pole_display.h"
+#include "data/documents/leaving.h"
 #include "data/documents/questions.h"
 #include "data/documents/resume_question.h"
 #include "data/documents/views.h"
@@ -290,7 +291,7 @@ void SaleController::total(const TotalsChoice& choice) {
     } catch (const std::exception& error) {
         showError(error);
     }  // the sale is saved, so the next one begins all the same
-    afterSaving(end.sale, [&] { view_.startNextSale(end.sale.number); });
+    afterSaving(end.sale.number, [&] { view_.startNextSale(end.sale.number); });
 }
 
 bool SaleController::mayHold() const { return draft_.kind == SaleKind::invoice && dct->actespera; }
@@ -300,7 +301,7 @@ void SaleController::hold() {
     view_.backToWork();
     if (!ensureLines(!draft_.lines().empty()) || !view_.ensureHeader() || !ensureWorthTotals()) return;
     draft_.totals().into(draft_.cpd);
-    if (const SavedSale held = holdAsking(draft_)) afterSaving(held, [&] { view_.startNextSale(held.number); });
+    if (const SavedSale held = holdAsking(draft_)) afterSaving(held.number, [&] { view_.startNextSale(held.number); });
 }
 
 // Other documents and windows

@@ -8,6 +8,7 @@
 #include "data/company/session.h"
 #include "data/documents/documents.h"
 #include "data/documents/kinds.h"
+#include "data/documents/leaving.h"
 #include "data/lookups/lookups.h"
 #include "data/products/typed_product.h"
 #include "data/tables/almacen.h"
@@ -414,7 +415,7 @@ void ReturnWindow::total() {
         startNext();  // a saved return must never stay on the screen
         throw;
     }
-    afterSaving(end.sale, [this] { startNext(); });
+    afterSaving(end.sale.number, [this] { startNext(); });
 }
 
 }  // namespace
