@@ -152,7 +152,7 @@ bool Panel::belongsToLostScan(const QKeyEvent& typed) {
 /** Nothing: the database could not be asked. */
 std::optional<bool> Panel::namesProduct(const std::string& scan) {
     std::optional<bool> product;
-    scanEvent({}, scan, [&] { product = state_.isProduct(scan); });
+    event({}, [&] { product = state_.isProduct(scan); });
     return product;
 }
 

@@ -164,9 +164,12 @@ ScanSorter::Place ScanSorter::placeOf(Panel& panel, const std::string& code) {
     const bool readsItself = reader == &panel && !panel.state().addsLine;
     const bool mayType = holdsText(focus) && !panel.state().takesScan;
     if (!reader || readsItself) return Place::cursor;
-    const std::optional<bool> product = mayType ? reader->namesProduct(code) : true;
-    if (!product) return Place::taken;
-    if (!*product) return Place::cursor;
+    if (mayType) {
+        std::optional<bool> product;
+        reader->scanEvent({}, code, [&] { product = reader->state().isProduct(code); });
+        if (!product) return Place::taken;
+        if (!*product) return Place::cursor;
+    }
     if (reader != &panel) return Place::below;
     panel.addLine(code);
     return Place::taken;

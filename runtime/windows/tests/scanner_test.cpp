@@ -241,8 +241,7 @@ TEST(Scanner, ACodeThatCannotBeToldFromAFigureIsReadAgain) {
              u.wait(400);
              d.away = true;
              u.burst(coffee + std::string("\n"), 2);
-             EXPECT_TRUE(u.message().starts_with("«" + std::string(coffee) + "» se leyó y no se agregó."))
-                 << u.message();
+             EXPECT_EQ(u.message(), "Sin conexión.") << "only the next message asks for the code, or it comes twice";
              u.answer("Aceptar");
              EXPECT_TRUE(u.message().starts_with("El código leído se mezcló con «2»")) << u.message();
              u.answer("Aceptar");
