@@ -360,6 +360,14 @@ TEST_P(StockWindows, ADocumentOfADeadProgramIsOfferedPrintedAndPrintedAgain) {
     lost.taxed = true, lost.cpd.centrocosto = "Taller";
     write(lost, "01", {{"A", 3}});
     killWriters();
+    play(Cargos_Brw, [this](User& u) {
+        qv::Connection*& business = qv::Session::current().stores.business;
+        tests::Interrupted away(*connection, 1, tests::failStatement);
+        business = &away;
+        told(u, "Continuar");
+        EXPECT_EQ(told(u), "Falló.");  // and the window closes, where the next goods would leave as those of a charge
+        business = connection.get();
+    });
     play(Cargos_Brw, [](User& u) {
         EXPECT_NE(told(u, "Continuar").find("Rosa Díaz"), std::string::npos);
         EXPECT_EQ(u.value("Tipo Movimiento:") + u.value("Total:"), "Descargo112.06");

@@ -25,7 +25,17 @@ void StockWindow::opened() {
         return w_.close();
     }
     if (!offerNewDay()) warnIfOutsidePeriod();
-    if (!resumeUnfinished()) begin();
+    bool resumed = false;
+    try {
+        resumed = resumeUnfinished();
+    } catch (const qv::DbError& error) {  // it is offered again when the window opens
+        showError(error);
+        return w_.close();
+    }
+    if (!resumed) return begin();
+    readWarehouse(first_);
+    readWarehouse(second_);
+    showNumber();
 }
 
 bool StockWindow::resumeUnfinished() {
@@ -36,9 +46,6 @@ bool StockWindow::resumeUnfinished() {
         if (control.empty()) continue;
         document_.resume(control);
         choice_ = static_cast<std::int32_t>(i);
-        readWarehouse(first_);
-        readWarehouse(second_);
-        showNumber();
         showLines(-1);
         listEntered_ = true;
         w_.focus(*list_);
@@ -48,7 +55,7 @@ bool StockWindow::resumeUnfinished() {
 }
 
 /** Starts a document of the window's own kind, or else of one that the user may record. A full counter closes the window. */
-bool StockWindow::begin() {
+void StockWindow::begin() {
     choice_ = kind_.ownKind;
     for (std::size_t i = 0; i < kind_.kinds.size() && !chosenKind().allowed(); ++i)
         choice_ = static_cast<std::int32_t>(i);
@@ -58,9 +65,7 @@ bool StockWindow::begin() {
     showLines(-1);
     if (!kind_.keepsWarehouses) first_.code = kind_.firstWarehouse;
     readWarehouse(first_);
-    if (showNumber()) return true;
-    w_.close();
-    return false;
+    if (!showNumber()) w_.close();
 }
 
 /** Shows the document's next number. False: the counter is full, and the user was told so. */
@@ -92,7 +97,7 @@ void StockWindow::startOverAt(Control& field) {
         showError(error);
         return w_.focus(*list_);
     }
-    if (&field != first_.field) return void(begin());
+    if (&field != first_.field) return begin();
     document_.begin(chosenKind());
     listEntered_ = false;
     showLines(-1);

@@ -56,7 +56,7 @@ class StockWindow {
     // One document after the other
     void opened();
     bool resumeUnfinished();
-    bool begin();
+    void begin();
     bool showNumber();
     bool confirmDiscard();
     void startOverAt(ui::Control& field);
