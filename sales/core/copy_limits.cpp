@@ -108,7 +108,7 @@ static std::set<std::string> findUngranted(const Draft& draft, const std::vector
     return ungranted;
 }
 
-std::string limitCopiedTerms(Draft& draft) {
+std::string limitCopiedTerms(const Draft& draft, std::vector<Line>& changed) {
     std::vector<Line> others = draft.lines();
     std::erase_if(others, [&](const Line& line) {
         return !isCopied(line.det) || comesBackAsSold(line.det) || line.det.codigo == draft.pro.codigo;
@@ -124,7 +124,6 @@ std::string limitCopiedTerms(Draft& draft) {
     Earners earners;
     Money leftOut;
     int dearer = 0;
-    std::vector<Line> changed;
     for (Line& line : others) {
         const InventML& inv = products[line.det.codpro.str()];
         const bool raised = isOfInvoice(line) && limitPrice(line.det, inv, draft, agreed, false);
@@ -141,7 +140,6 @@ std::string limitCopiedTerms(Draft& draft) {
         changed.push_back(std::move(line));
     }
     if (changed.empty()) return {};
-    draft.put(std::move(changed));
     const std::string discounts = tellLimited(draft, leftOut, most), prices = tellDearer(dearer);
     return discounts + (discounts.empty() || prices.empty() ? "" : "|") + prices +
            "|Si vuelve al cliente anterior, borre esos renglones y copie el documento de nuevo.";

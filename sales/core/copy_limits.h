@@ -38,9 +38,10 @@ bool isGranted(const Draft& draft, const CpdocuML& source);
 
 /**
  * Another customer buys lines that were copied from an invoice, or with a discount that nobody has granted: price and
- * discount become what he may have, and this clerk may give. Answers a sentence about what was lost; empty: nothing.
+ * discount become what he may have, and this clerk may give. Answers a sentence about what was lost; empty: nothing. The
+ * lines are `changed`, and have yet to be put into the draft.
  */
-std::string limitCopiedTerms(Draft& draft);
+std::string limitCopiedTerms(const Draft& draft, std::vector<Line>& changed);
 
 /** Those who earn a commission on a line. Each is read once. */
 class Earners {

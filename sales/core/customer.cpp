@@ -54,12 +54,14 @@ void takeSeller(Draft& draft, const SourceRule& rule, const UserChoices& user) {
     if (seller.empty() && !user.seller) seller = user.valvendedor;  // he could not name another one
 }
 
-/** Works out the lines' taxes again for a customer who pays other ones. */
-void taxAnew(Draft& draft) {
-    std::vector<Line> lines = draft.lines();
-    std::map<std::string, InventML> products = lineStore::products(lineStore::all(lines));
-    for (Line& line : lines) completeLine(line, products[line.det.codpro.str()], draft.pro.tipocli.str(), draft.rules);
-    draft.put(std::move(lines));
+/** Works out the taxes of all lines again for a customer who pays other ones. Some lines have `changed` before. */
+void taxAnew(const Draft& draft, std::vector<Line>& changed) {
+    for (const Line& line : draft.lines())
+        if (std::ranges::none_of(changed, [&](const Line& one) { return one.det.fechora == line.det.fechora; }))
+            changed.push_back(line);
+    std::map<std::string, InventML> products = lineStore::products(lineStore::all(changed));
+    for (Line& line : changed)
+        completeLine(line, products[line.det.codpro.str()], draft.pro.tipocli.str(), draft.rules);
 }
 
 /**
@@ -152,8 +154,10 @@ Greeting takeCustomer(Draft& draft, CustomerSource source, const UserChoices& us
     cpd.tipocli = pro.tipocli;
     cpd.tipopro = pro.tipopro;
     draft.precio = user.level ? pro.precio : user.valprecio;
-    greeting.lostTerms = limitCopiedTerms(draft);
-    if (otherTaxes && !draft.lines().empty()) taxAnew(draft);
+    std::vector<Line> changed;
+    greeting.lostTerms = limitCopiedTerms(draft, changed);
+    if (otherTaxes) taxAnew(draft, changed);
+    if (!changed.empty()) draft.put(std::move(changed));  // all at once: he is taken wholly or not at all
     if (source == CustomerSource::copied) return greeting;
     takeSeller(draft, rule, user);
     copyIdentity(pro, cpd);

@@ -21,6 +21,7 @@
 #include "sales/core/sale_start.h"
 #include "sales/core/vat.h"
 #include "tests/support/flaky.h"
+#include "tests/support/interrupted.h"
 #include "tests/support/shop.h"
 
 using qv::Number;
@@ -570,6 +571,30 @@ TEST_P(Copies, AnInvoiceBringsNoMoreDiscountThanItsBuyerMayHave) {
     quote.put(typed(quote, "P", 1, "50%"));
     copyDocument(sold, save(quote), Source::quote, false);
     EXPECT_EQ(sold.totals().gross.text(), "50.00") << "somebody has granted it";
+}
+
+TEST_P(Copies, AnotherBuyerIsTakenWhollyOrNotAtAll) {
+    add(product("P", 100, 50));
+    ProCliML usual = customer("A", "Contribuyente"), exempt = customer("EX", "Exento");
+    usual.pormaxdespar = 20;
+    add(std::move(usual));
+    qv::insert(exempt);
+    Draft sale(SaleKind::invoice, rules()), copy(SaleKind::invoice, rules());
+    welcome(sale, "A");
+    sale.put(typed(sale, "P", 1, "20%"));
+    const CpdocuML invoice = save(sale);
+    welcome(copy, "A");
+    copyDocument(copy, invoice, Source::invoice, false);
+    for (int statement = 1, failed = true; failed; ++statement) {
+        tests::Interrupted line(*business, statement, tests::failStatement);
+        stores.business = &line;
+        try {
+            replaceCustomer(copy, exempt, CustomerSource::search, UserChoices());
+        } catch (const qv::DbError&) {}
+        stores.business = business;
+        failed = line.happened();
+        EXPECT_EQ(copy.cpd.codigo + " " + copy.totals().total().text(), failed ? "A 92.80" : "EX 100.00") << statement;
+    }
 }
 
 TEST_P(Copies, AnInvoiceBringsNoPriceThatThisClerkMayNotGive) {
