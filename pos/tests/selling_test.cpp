@@ -990,21 +990,14 @@ TEST_P(Cashier, ACopyWithoutLinesLeavesItsCustomerToNobody) {
         u.click("Borrar");
         u.answer("Sí");
     };
-    const auto failing = [this](int statement, const std::function<void()>& work) {
-        tests::Interrupted fails(*business, statement, tests::failStatement);
-        session.stores.business = &fails;
-        work();
-        session.stores.business = business;
-        return fails.happened();
-    };
     wide([&](User& u) {
         u.click("Cambio cliente"), u.doubleClick("Berta");
         for (int statement = 1; u.rows() == 0; ++statement) {
             SCOPED_TRACE(statement);
             u.press(key::F3), u.press(key::Enter), u.answer("Sí");
-            if (!failing(statement, [&] { u.answer("No"); })) continue;
+            if (!tests::failsAt(statement, [&] { u.answer("No"); })) continue;
             u.answer("Aceptar");
-            failing(1, [&] { u.click("Café"); });  // the database is still away
+            tests::failsAt(1, [&] { u.click("Café"); });  // the database is still away
             u.answer("Aceptar");
             sellNext(u, "Berta");
         }

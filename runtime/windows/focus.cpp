@@ -309,20 +309,20 @@ bool Panel::pressAllowed(ControlState* c) {
     if (!c || c->part == Part::keypad || c->part == Part::bar || !c->visible || !c->enabled ||
         c->role == ControlState::cancel)
         return true;
-    bool allowed = true, checked = false;
+    bool allowed = false;  // a check that breaks off has not been passed
     event({}, [&] {
+        bool reached = true;
         if (c->tileKind != TileKind::plain)
             acceptTyped();
         else if (c->part == Part::tile || c->part == Part::tabs)
-            allowed = !state_.focus || accept(*state_.focus, false);
+            reached = !state_.focus || accept(*state_.focus, false);
         else if (c == state_.focus && c->clicked && c->widget->accept())
             c->clicked();
         else if (canFocus(*c))
-            allowed = c == state_.focus || moveTo(c);
-        allowed = allowed && !leaving_ && !sent_;
-        checked = true;
+            reached = c == state_.focus || moveTo(c);
+        allowed = reached && !leaving_ && !sent_;
     });
-    return allowed && checked && !done_;  // a check that broke off has not been passed
+    return allowed && !done_;
 }
 
 void Panel::chosen(ControlState& c) {

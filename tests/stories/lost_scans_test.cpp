@@ -88,12 +88,10 @@ TEST_P(LostScans, WhatLiesOnTheCounterIsSoldOnce) {
                         u.click("Borrar");
                         if (!u.message().empty()) u.answer("Sí");
                     }
-                    tests::Interrupted line(*business, statement, tests::failStatement);
-                    session.stores.business = stores.business = &line;
-                    read(u, step.read);
-                    finishLine(u);
-                    session.stores.business = stores.business = business;
-                    failed = line.happened();
+                    failed = tests::failsAt(statement, [&] {
+                        read(u, step.read);
+                        finishLine(u);
+                    });
                     EXPECT_EQ(onTheList(u), step.sold) << story;
                     u.click("Salir");
                     u.answer("Sí");

@@ -67,6 +67,17 @@ inline std::string contentOf(EmptyShop& shop) {
 inline void failStatement() { throw qv::DbError(qv::Fail::other, "Falló."); }
 inline void cancelStatement() { throw qv::DbError(qv::Fail::cancelled, "Cancelado."); }
 
+/** Does something in a window while the database fails at this statement. False: there are not so many. */
+inline bool failsAt(int statement, const std::function<void()>& work) {
+    qv::Connection*& business = qv::Session::current().stores.business;
+    qv::Connection* const real = business;
+    Interrupted fails(*real, statement, failStatement);
+    business = &fails;
+    work();
+    business = real;
+    return fails.happened();
+}
+
 /**
  * The work is stopped before each of its statements in turn, by a failure of the database and by killing its program,
  * and must leave everything as it was. In the end it has run whole, once.

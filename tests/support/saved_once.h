@@ -10,21 +10,15 @@ namespace tests {
  */
 inline void expectSavedOnce(ui::User& u, const std::function<void()>& write, const std::function<void()>& save,
                             const std::function<std::size_t()>& count) {
-    qv::Connection*& business = qv::Session::current().stores.business;
-    qv::Connection* const real = business;
     for (int statement = 1, failed = true; failed; ++statement) {
         SCOPED_TRACE(statement);
         write();
         const std::size_t before = count();
-        Interrupted fails(*real, statement, failStatement);
-        business = &fails;
-        save();
-        business = real;
+        failed = failsAt(statement, save);
         const std::string told = u.message();
         if (!told.empty()) u.answer("Aceptar");
         if (!told.empty() && !told.starts_with("El documento ")) save();
         ASSERT_EQ(count(), before + 1) << told;
-        failed = fails.happened();
     }
 }
 

@@ -127,16 +127,9 @@ TEST_P(ShortTotals, AnotherCustomerIsTakenWholeOrNotAtAllWhileTheDatabaseGoesAwa
     draft.rules.till = true;
     another("E1", "Embajada", "Exento");
     another("C9", "?Eventual");
-    const auto failing = [this](int statement, const std::function<void()>& work) {
-        tests::Interrupted fails(*business, statement, tests::failStatement);
-        session.stores.business = &fails;
-        work();
-        session.stores.business = business;
-        return fails.happened();
-    };
     brief([&](User& u) {
         u.click("Cambio cliente");
-        failing(1, [&] { u.type("C9\n"); });
+        tests::failsAt(1, [&] { u.type("C9\n"); });
         EXPECT_EQ(refusalAndFocus(u), "Falló. > Cliente: C9");
         u.type("\n\n");
         EXPECT_EQ(refusalAndFocus(u), " > Nombre: ") << "nobody has asked for it yet";
@@ -146,7 +139,7 @@ TEST_P(ShortTotals, AnotherCustomerIsTakenWholeOrNotAtAllWhileTheDatabaseGoesAwa
             EXPECT_EQ(u.value("Total General:"), "232.00");
             u.click("Cambio cliente"), u.click("Cliente:");
             u.type("E1\n");
-            if (failing(statement, [&] { u.click("Grabar"); })) u.answer("Aceptar"), u.click("Salir");
+            if (tests::failsAt(statement, [&] { u.click("Grabar"); })) u.answer("Aceptar"), u.click("Salir");
         }
         EXPECT_EQ(u.value("Total General:"), "200.00");
         u.click("Grabar");
