@@ -56,6 +56,8 @@ bool meansProduct(std::string_view text, bool fast, const std::function<bool()>&
 bool isProductsBarcode(const std::string& scan, const FinderRules& rules, const EntryHabits& habits);
 /** Goes on a message, so that nobody reads a product again that waits. */
 inline constexpr auto addedLater = "|El producto leído se agrega después: no lo lea otra vez.";
+/** Goes on the message that a new line could not be stored. Products that were read over it wait behind it. */
+inline constexpr auto staysOpen = "|Este renglón sigue abierto: acéptelo otra vez, sin volver a leer.";
 /**
  * Keeps a product that was scanned before its document can have lines. The first one tells what is `missing`; an empty text
  * means that something is being typed, and is not interrupted.

@@ -323,6 +323,14 @@ TEST_P(StockWindows, NoScanIsLost) {
         u.type("\n"), u.press(key::Up);
         EXPECT_EQ(u.rows(), 21);
         EXPECT_EQ(u.value("Total:"), "1,334.00");
+        u.burst("7591000000010\n"), u.type("3\n"), u.burst("7591000000011\n");
+        EXPECT_EQ(u.title() + u.value("Código:"), "Detalle7591000000011");
+        tests::failsAt(1, [&] { u.type("2\n"); });
+        EXPECT_TOLD(u, "|Este renglón sigue abierto: acéptelo otra vez, sin volver a leer.");
+        EXPECT_EQ(u.focus() + u.value("Cantidad:"), "Cantidad:2.00");
+        u.press(key::Esc);
+        EXPECT_EQ(told(u), "«Producto» se leyó y no se agregó.|Para agregarlo, léalo otra vez.");
+        EXPECT_EQ(u.rows(), 22);
         giveUp(u);
     });
 }

@@ -81,6 +81,7 @@ class StockLineForm {
     Money total_;  // follows the quantity while it is typed
     bool stored_ = false;
     bool refused_ = false;  // a check has stopped this line, so further scans wait for the user
+    bool failed_ = false;   // the database could not store this product's line
     StockLineEnd end_ = StockLineEnd::left;
     StockLineEnd afterStoring_ = StockLineEnd::stored;  // the totals, when their button stores the line
     Window w_;
@@ -152,6 +153,7 @@ void StockLineForm::addAmountFields() {
 void StockLineForm::addKeys() {
     for (Control* field : {&finder_->code, &finder_->name, quantity_})
         for (const int key : {key::Up, key::Down, key::Esc}) field->on(key, [this] { giveUp(); });
+    ok_->on(key::Esc, [this] { giveUp(); });
     finder_->code.on(key::Esc, [this] {
         if (!finder_->giveUpTyped()) leave(adding_ ? StockLineEnd::totals : StockLineEnd::left);
     });
@@ -201,7 +203,7 @@ void StockLineForm::startOver() {
     document_.takeProduct(line_, inv_);
     det_.cantidad = 0;
     det_.precio1 = 0;
-    refused_ = false;
+    refused_ = failed_ = false;
 }
 
 void StockLineForm::takeProduct(const InventML& inv) {
@@ -237,9 +239,10 @@ bool StockLineForm::store() try {
     stored_ = true;
     return true;
 } catch (const qv::DbError& error) {
+    const bool storable = adding_ && error.kind != qv::Fail::refused;  // refused: the document takes no further line
     showError(error, std::string(adding_ ? "Agregando" : "Modificando") +
-                         " movimiento. Error :" + texts::reason(error) + (adding_ ? addedLater : ""));
-    refused_ = true;
+                         " movimiento. Error :" + texts::reason(error) + (storable ? staysOpen : ""));
+    refused_ = failed_ = true;
     w_.focus(*quantity_);
     return false;
 }
@@ -300,9 +303,9 @@ void StockLineForm::total() {
     w_.post(*ok_);
 }
 
-/** Names a product that stands as it was scanned: the key may have been meant for the totals. */
+/** Names a product that stands as it was scanned, or could not be stored: the key may have been meant for the totals. */
 void StockLineForm::giveUp() {
-    if (adding_ && hasProduct() && det_.cantidad == kind_.firstQuantity) finder_->tellIfScanned();
+    if (adding_ && hasProduct() && (failed_ || det_.cantidad == kind_.firstQuantity)) finder_->tellIfScanned();
     leave(StockLineEnd::left);
 }
 

@@ -220,11 +220,12 @@ void LineForm::addSerialList() {
 }
 
 void LineForm::setAmountKeys() {
-    for (const int key : {key::Down, key::Up, key::Esc, key::BackTab})
-        quantity_->on(key, [this] {
-            tellIfScanned();
-            leave(LineEnd::left);
-        });
+    const auto giveUp = [this] {
+        tellIfScanned();
+        leave(LineEnd::left);
+    };
+    for (const int key : {key::Down, key::Up, key::Esc, key::BackTab}) quantity_->on(key, giveUp);
+    ok_->on(key::Esc, giveUp);
     if (onlyQuantity()) return;
     if (!viewing()) setTotalKeys();
     for (const int key : backKeys) {
@@ -372,9 +373,13 @@ void LineForm::leave(LineEnd end) {
     w_.close();
 }
 
-/** Esc is the way out of a wrong scan, and also the key for the totals: a product that stands as it was scanned is named. */
+/**
+ * Esc is the way out of a wrong scan, and also the key for the totals: a product that stands as it was scanned is named, and so
+ * is one whose line could not be stored.
+ */
 void LineForm::tellIfScanned() const {
-    if (adding() && taken_ == std::pair(qv::Number(det_.cantidad), qv::Number(det_.total))) finder_->tellIfScanned();
+    const bool asScanned = taken_ == std::pair(qv::Number(det_.cantidad), qv::Number(det_.total));
+    if (adding() && (failed_ || asScanned)) finder_->tellIfScanned();
 }
 
 /** Esc gives up a typed code first. */

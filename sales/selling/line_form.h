@@ -130,6 +130,7 @@ class LineForm {
     std::optional<qv::Number> priced_;         // the quantity for which the line got its price
     bool withoutWarranty_ = false;             // and the cashier has said so
     bool needsCashier_ = false;                // something was refused, or has to be typed: scans wait
+    bool failed_ = false;                      // the database could not store this product's line
     LineEnd end_ = LineEnd::left;
     LineEnd afterStoring_ = LineEnd::stored;  // another end, when a button that leads elsewhere stores the line
     bool stored_ = false;

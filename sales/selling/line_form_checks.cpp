@@ -66,7 +66,7 @@ void LineForm::startOver() {
     settled_.reset();
     priced_.reset();
     if (!adding()) priced_ = Number(det_.cantidad);
-    withoutWarranty_ = needsCashier_ = priceAccepted_ = false;
+    withoutWarranty_ = needsCashier_ = priceAccepted_ = failed_ = false;
     foundBy_ = FoundBy::code;
     follow();
 }
@@ -349,7 +349,10 @@ bool LineForm::store() try {
     return true;
 } catch (const qv::DbError& error) {
     const std::string doing = adding() ? "Agregando movimiento de detalle 1" : "Modificando movimiento";
-    showError(error, doing + ". Error :" + error.what() + (adding() ? addedLater : ""));
+    const bool storable = adding() && error.kind != qv::Fail::refused;  // refused: the document takes no further line
+    showError(error, doing + ". Error :" + error.what() + (storable ? staysOpen : ""));
+    failed_ = true;
+    w_.focus(*ok_);  // on the quantity, Enter would ask for serials and components again
     return false;
 }
 

@@ -8,6 +8,7 @@
 #include "sales/selling/price_enquiry.h"
 #include "sales/selling/product_browser.h"
 #include "sales/window/sale_procedures.h"
+#include "tests/support/flaky.h"
 #include "tests/support/till.h"
 
 using namespace ui;
@@ -364,23 +365,73 @@ TEST_P(Forms, GoodsThatComeBackKeepTheDiscountOfTheirInvoiceWhateverTheirQuantit
 }
 
 TEST_P(Forms, ALineThatCannotBeWrittenStaysInItsForm) {
+    constexpr auto scan = "7591000000017\n";
+    constexpr auto given = "«Producto 7591000000017» se leyó y no se agregó.|Para agregarlo, léalo otra vez.";
     goods("P1", 100, 50, [](InventML&) {});
+    goods("7591000000017", 10, 50, [](InventML&) {});
+    goods("P0", 0, 50, [](InventML&) {});
+    goods("KIT", 300, 0, [](InventML& inv) { inv.procompuesto = true; });
+    ProPro rpp;
+    rpp.codpro = "KIT", rpp.codpropro = "P0", rpp.cantidad = 2;
+    add(std::move(rpp));
     const auto rename = [&](const char* from, const char* to) {
         business->execute(std::string("ALTER TABLE ") + from + " RENAME TO " + to);
     };
     const std::string table = qv::sql::name(DetMovML::description());
-    const Line& line = enter([&](User& u) {
-        u.type("P1\n");
+    const auto fails = [&](User& u, const Hook<void()>& storing) {
         rename(table.c_str(), "AUSENTE");
-        u.type("7\n");
-        EXPECT_TRUE(u.message().starts_with("Agregando movimiento de detalle 1. Error :")) << u.message();
+        storing();
+        const std::string text = u.message();
+        EXPECT_TRUE(text.starts_with("Agregando movimiento de detalle 1. Error :")) << text;
+        EXPECT_TRUE(text.ends_with("|Este renglón sigue abierto: acéptelo otra vez, sin volver a leer.")) << text;
         u.answer("Aceptar");
         rename("AUSENTE", table.c_str());
-        u.burst("7591000000017\n");
-        u.press(key::Enter);
-    });
-    EXPECT_EQ(line.det.total.text(), "700.00");
-    EXPECT_EQ(habits.scans.size(), 1u) << "the next line's";
+        EXPECT_EQ(u.focus(), "Aceptar");
+    };
+    for (const auto form : {MovimientoINFO_Frm, MovimientoINFO_POS_Frm}) {
+        const auto next = [&] { form(Request::Insert, draft, draft.newLine(), habits); };
+        const auto first = [&](User& u) {
+            u.type("P1\n");
+            fails(u, [&] { u.type("7\n"); });
+            u.burst(scan);
+            u.press(key::Enter);
+        };
+        EXPECT_EQ(enter(first, form).det.total.text(), "700.00");
+        EXPECT_EQ(habits.scans.size(), 1u) << "the next line's";
+        play(next, [&](User& u) {
+            fails(u, [&] { u.type("3\n"); });
+            u.press(key::Esc);
+            told(u, given);
+        });
+        const auto kit = [&](User& u) {
+            u.type("KIT\n");
+            fails(u, [&] {
+                u.burst(scan), u.type("\n1\n");
+                told(u, "Advertencia : Este producto no posee precio.");
+                u.type("7\n\n");
+            });
+            u.press(key::Enter);
+        };
+        EXPECT_EQ(enter(kit, form).parts.at(0).det.cantidad, 1) << "as it was corrected";
+        habits.scans.clear();
+    }
+
+    const Payment payment(draft);
+    tests::Flaky line(*business);
+    line.cutAfterCommit = true;
+    session.stores.business = stores.business = &line;
+    EXPECT_FALSE(saveSale(draft));
+    line.down = false;
+    play([&] { MovimientoINFO_Frm(Request::Insert, draft, draft.newLine(), habits); },
+         [&](User& u) {
+             u.burst(scan), u.type("\n");
+             told(u,
+                  "Agregando movimiento de detalle 1. Error :Este documento se guardó antes de perderse la "
+                  "conexión.|Totalice para terminarlo.");
+             u.press(key::Esc);
+             told(u, given);
+         });
+    session.stores.business = stores.business = business;
 }
 
 TEST_P(Forms, PricesAreLookedUpWithoutSellingAnything) {
