@@ -323,7 +323,9 @@ TEST_P(StockWindows, NoScanIsLost) {
         u.type("\n"), u.press(key::Up);
         EXPECT_EQ(u.rows(), 21);
         EXPECT_EQ(u.value("Total:"), "1,334.00");
-        u.burst("7591000000010\n"), u.type("3\n"), u.burst("7591000000011\n");
+        u.burst("7591000000010\n"), u.type("3\t");
+        EXPECT_EQ(u.focus(), "Aceptar");
+        u.burst("7591000000011\n");
         EXPECT_EQ(u.title() + u.value("Código:"), "Detalle7591000000011");
         tests::failsAt(1, [&] { u.type("2\n"); });
         EXPECT_TOLD(u, "|Este renglón sigue abierto: acéptelo otra vez, sin volver a leer.");

@@ -176,7 +176,8 @@ void StockLineForm::addKeys() {
             onScan(*field, [this](const std::string& text, bool fast) { return scanned(text, fast); });
         }
     }
-    onScan(*quantity_, [this](const std::string& text, bool fast) { return scanned(text, fast); });
+    for (Control* field : {quantity_, ok_})
+        onScan(*field, [this](const std::string& text, bool fast) { return scanned(text, fast); });
     onScan(finder_->name, [this](const std::string& text, bool) { return scanned(text, false); });  // words belong here
 }
 
