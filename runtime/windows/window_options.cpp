@@ -50,4 +50,6 @@ void onClick(Control& field, Hook<void()> handler) { field.state().clicked = std
 
 std::string typedIn(Control& field) { return field.state().widget ? field.state().widget->shown().toStdString() : ""; }
 
+void dropTyped(Control& field) { field.state().widget->revert(); }
+
 }  // namespace ui

@@ -56,5 +56,7 @@ void onClick(Control& field, Hook<void()> handler);
 
 /** The text in a field now, accepted or not. With Window::computed it allows searching letter by letter. */
 std::string typedIn(Control& field);
+/** Gives up what was typed in a field and not accepted yet. */
+void dropTyped(Control& field);
 
 }  // namespace ui

@@ -61,7 +61,7 @@ inline constexpr K quantity{K::changesQuantity, "MovimientoINFO_POS_Frm_PRECIO",
     0,     K::never,     false,  false,  K::unset,         K::none,  K::dashes,   0,       true,  40,
     true,  false,    false,   true,  false, false};
 inline constexpr K enquiry{K::looks, "ConsultaPRECIOS_Frm", "Consulta precio", "", "",
-    0,     K::never,     false,  false,  K::unset,         K::none,  K::asRead,   0,       false, 0};
+    0,     K::never,     true,   false,  K::unset,         K::none,  K::asRead,   0,       false, 0};
 // clang-format on
 
 }  // namespace forms

@@ -1,5 +1,7 @@
 #include "sales/selling/price_enquiry.h"
 
+#include "runtime/windows/scanner.h"
+#include "runtime/windows/window_options.h"
 #include "sales/selling/line_form_kinds.h"
 #include "sales/selling/product_panel.h"
 
@@ -27,8 +29,15 @@ void ConsultaPRECIOS_Frm(EntryHabits& habits, bool returns) {
     facts.addCosts();
     w.cancel("&Salir").main();
 
-    for (Control* field : {&finder.code, &finder.name})
+    for (Control* field : {&finder.code, &finder.name}) {
         for (const int key : {key::Up, key::Down}) field->on(key, [&] { w.close(); });
+        onScan(*field, [&, field](const std::string& scan, bool fast) {
+            if (!fast) return false;
+            dropTyped(*field);
+            finder.find(scan);
+            return true;
+        });
+    }
     w.computed([&] {
         if (name.empty()) inv.clear();
         facts.follow();

@@ -461,6 +461,21 @@ TEST_P(Forms, PricesAreLookedUpWithoutSellingAnything) {
              EXPECT_FALSE(u.shows("Costo ult.:"));
              u.press(key::Down);
          });
+    goods("LECHE", 2, 50, [](InventML&) {});
+    goods("12345", 8, 50, [](InventML& inv) { inv.leer_can_pre = true, inv.tipomedida = "Cantidad"; });
+    setCompany([](ParameML& par) {
+        par.leer_can_pre_en = "Codigo", par.pos_inicial_codref = 2, par.largo_codref = 5;
+        par.pos_inicial_medida = 7, par.largo_medida = 5;
+    });
+    play([&] { ConsultaPRECIOS_Frm(habits); },
+         [](User& u) {
+             for (const std::string scan : {"LECHE", "LECHE", "212345012508", "212345012508", "LECHE"}) {
+                 u.burst(scan + "\n", 2);
+                 EXPECT_EQ(u.focus() + u.value("Con IVA:"), scan == "LECHE" ? "Producto:2.32" : "Producto:9.28");
+                 if (scan != "LECHE") u.press(key::Enter);  // some scanners send two
+             }
+             u.press(key::Down);
+         });
     EXPECT_TRUE(draft.lines().empty());
 }
 
