@@ -123,7 +123,7 @@ bool TillWindow::load(const std::string& code) {
     Loaded loaded = loadProduct(draft_, inv, 1, LoadRules::direct(draft_.rules), SellerLimits::now(draft_.rules));
     if (loaded.verdict.refused()) {
         beep();
-        return passes(loaded.verdict);
+        return passes("«" + withoutMnemonic(inv.descrip1.str()) + "» no se agregó.|" + loaded.verdict.why());
     }
     if (!loaded.warning.empty()) message(loaded.warning);
     if (inv.usaservidor && draft_.rules.server == SaleRules::Server::asked) askServer(loaded.line, inv);
