@@ -241,7 +241,14 @@ void LineForm::setAmountKeys() {
     setDialogKeys(*price_);
     for (Control* field : {quantity_, price_, discountField_, warranty_, ok_})
         onScan(*field, [this](const std::string& text, bool fast) { return scanned(text, fast); });
-    onScan(finder_->name, [this](const std::string& text, bool) { return scanned(text, false); });  // words belong here
+    onScan(finder_->name, [this](const std::string& text, bool fast) {  // words belong here
+        return scanned(text, false) || productRead(text, fast);
+    });
+    for (Control* field : {withLine_, contract_, number_})
+        if (field)
+            onScan(*field, [this](const std::string& text, bool fast) {
+                return det_.conlinea ? productRead(text, fast) : scanned(text, fast);
+            });
 }
 
 /**
@@ -356,6 +363,14 @@ bool LineForm::scanned(const std::string& text, bool fast) {
     else
         w_.post(*ok_);
     return true;
+}
+
+/**
+ * Takes a scan where other texts are read and typed, too: there only a product's code begins the next line. While the database
+ * was away, it may have been typed into the field.
+ */
+bool LineForm::productRead(const std::string& text, bool fast) {
+    return (fast || endsScan()) && productScanned(text, kind_.search(), habits_) && scanned(text, true);
 }
 
 /** Takes the first waiting scan that leads to a product. */

@@ -155,6 +155,7 @@ TEST_P(Counter, WindowsBesideTheLineTakeOnlyTheScansThatAreTheirs) {
     goods("TEL01", 5, [](InventML& inv) { inv.usaserial = true; });
     goods("VACIO", 0);
     goods("LIBRE", 5, [](InventML& inv) { inv.descrip1 = "?Varios"; });
+    goods("MTR0045", 5);
     dct->actfacexi = dct->actexistencias = dct->ventamenos = true;
     const Sold sold = sell([](User& u) {
         scan(u, {"TEL01", rice, oil});
@@ -165,10 +166,14 @@ TEST_P(Counter, WindowsBesideTheLineTakeOnlyTheScansThatAreTheirs) {
         u.press(key::Enter);
         scan(u, {"LIBRE", rice});
         EXPECT_EQ(u.focus() + " " + u.value("Descripción:"), "Descripción: ?Varios");
+        scan(u, {"MTR0045"});  // before the description is typed
         u.type("Flete\n2\n\n\n");
+        u.click("Descripción:");
+        scan(u, {"MTR0045"});
+        u.press(key::Enter);
     });
-    EXPECT_EQ(sold,
-              (Sold{"TEL01 1", rice + " 1", oil + " 1", "VACIO 1", rice + " 1", oil + " 1", "LIBRE 2", rice + " 1"}));
+    EXPECT_EQ(sold, (Sold{"TEL01 1", rice + " 1", oil + " 1", "VACIO 1", rice + " 1", oil + " 1", "LIBRE 2",
+                          rice + " 1", "MTR0045 1", "MTR0045 1"}));
 }
 
 TEST_P(Counter, WhoServedIsScannedAndTheNextProductWaits) {

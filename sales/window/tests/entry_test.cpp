@@ -144,6 +144,7 @@ TEST_P(Lines, ASerialThatIsScannedGoesToThePartThatHasItInStock) {
 
 TEST_P(Lines, ATelephoneLineHasItsContractAndNumber) {
     add(product("SIM", 10, 5));
+    add(product("7591000000011", 10, 5));
     dct->nombrecampo1 = "Contrato", dct->actfacexi = true;
     play([&] { MovimientoINFO_TELEFONO_Frm(Request::Insert, draft, draft.newLine(), habits); },
          [](User& u) {
@@ -160,6 +161,19 @@ TEST_P(Lines, ATelephoneLineHasItsContractAndNumber) {
          });
     ASSERT_EQ(draft.lines().size(), 1u);
     EXPECT_EQ(draft.lines()[0].det.numcontrato + " " + draft.lines()[0].det.numtelefono, "C-77 6000-1234");
+
+    const auto next = [&] { MovimientoINFO_TELEFONO_Frm(Request::Insert, draft, draft.newLine(), habits); };
+    play(next, [](User& u) { u.burst("SIM\n7591000000011\n", 2); });
+    play(next, [](User& u) {
+        EXPECT_EQ(u.focus() + u.value("Producto:"), "Campo ?7591000000011");
+        u.press(key::Space);
+        for (int i = 0; i < 2; ++i) u.burst("CT-0078\n", 2);  // the contract's own barcode
+        u.type("04141234567");
+        u.burst("SIM\n", 2);
+    });
+    ASSERT_EQ(draft.lines().size(), 3u);
+    EXPECT_EQ(draft.lines()[2].det.numcontrato + " " + draft.lines()[2].det.numtelefono, "CT-0078 04141234567");
+    EXPECT_EQ(habits.scans, std::deque<std::string>{"SIM"}) << "the next line's";
 }
 
 TEST_P(Lines, AServiceNamesWhoServedIt) {
