@@ -61,7 +61,10 @@ TEST_P(GoodsListsOn, TakeCountsAndLabelsTypedDownTheList) {
              u.click("Imprimir");
              EXPECT_EQ(u.message(), "No ha indicado la cantidad de etiquetas de ningún producto.");
              u.answer("Aceptar");
-             u.type("3\t123\n7"), u.press(key::Down);
+             u.type("3\t120\n");
+             EXPECT_EQ(u.message(), "El número «120» está fuera de lo que admite este campo.");
+             u.answer("Aceptar");
+             u.type("12\n7"), u.press(key::Down);
              EXPECT_EQ(u.row().substr(0, 3), "\tA2") << "an arrow drops what was typed";
              u.press(key::End);
              u.press(key::Alt + 'M');
@@ -162,7 +165,12 @@ TEST_P(GoodsListsOn, TellAFigureFromACodeThatTheScannerHasBegun) {
                  EXPECT_EQ(u.message(), "El código no se leyó completo. Léalo otra vez.") << begun;
                  u.answer("Aceptar");
              }
-             u.type("16\n");
+             u.type("12,5"), u.burst("1003\n", 2);
+             EXPECT_TRUE(u.message().starts_with("«12,5» no se puede leer en este campo.")) << u.message();
+             u.answer("Aceptar");
+             EXPECT_EQ(u.message(), "Guarde primero esta cifra.|Después, lea otra vez el código «1003».");
+             u.answer("Aceptar");
+             u.type("16\n");  // in its place
              EXPECT_EQ(product(), "1001");
              u.click("Salir");
          });

@@ -162,7 +162,8 @@ void Panel::addLine(const std::string& scan) {
         state_.lostScan.clear();
         const ControlState* const focus = state_.focus;
         const bool typing = focus && focus->list && focus->widget->typed();
-        if (!typing || !state_.isProduct(scan) || focus->widget->accept()) state_.addsLine(scan);
+        if (!typing || !state_.isProduct(scan) || focus->widget->accept()) return state_.addsLine(scan);
+        message("Guarde primero esta cifra.|Después, lea otra vez el código «" + withoutMnemonic(scan) + "».");
     });
 }
 

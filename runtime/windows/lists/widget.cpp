@@ -451,8 +451,7 @@ void ListWidget::begin(int column, const QString& typed) {
     editing_ = column;
     editor_.setFont(look::font());
     editor_.setAlignment(by.picture.number() ? Qt::AlignRight : Qt::AlignLeft);
-    const int letters = by.field.isText() ? by.field.width : by.picture.width();
-    editor_.setMaxLength(letters ? letters : 32767);
+    editor_.setMaxLength(by.field.isText() && by.field.width ? by.field.width : 32767);  // a figure is never cut
     editor_.setText(typed.isEmpty() ? text(by.picture.show(by.field.read())) : typed);
     if (typed.isEmpty()) editor_.selectWhole();
     editor_.setGeometry(cell(list_.rows().row(), column).adjusted(7, 3, -7, -3));
@@ -485,6 +484,7 @@ bool ListWidget::accept() {
     if (const std::string typed = editor_.text().toStdString();
         !qv::readTyped(typed, column.picture, column.field, value)) {
         handle(control, [&] { message(qv::whyRefused(typed, column.picture, column.field)); });
+        editor_.selectWhole();  // what is typed next replaces it
         return false;
     }
     const QString typed = editor_.text();
@@ -499,8 +499,10 @@ bool ListWidget::accept() {
             throw;
         }
     });
-    if (away) begin(place, typed);
-    return !away;
+    if (!away) return true;
+    begin(place, typed);
+    editor_.selectWhole();
+    return false;
 }
 
 /** Enter, Tab and the arrows do what the list was told; Esc leaves the row as it was. */
@@ -522,10 +524,7 @@ bool ListWidget::editKey(QKeyEvent& event) {
         end();
         return true;
     }
-    if (!accept()) {
-        editor_.selectWhole();
-        return true;
-    }
+    if (!accept()) return true;
     if (meaning == CellKey::stores) return true;
     if (meaning == CellKey::typesOn && !arrow) {
         typeOn(column, back);
@@ -555,7 +554,7 @@ bool ListWidget::onIcon(const Cell& cell) const {
 
 void ListWidget::mousePressEvent(QMouseEvent* event) {
     const QPoint point = event->position().toPoint();
-    if (!accept()) return editor_.selectWhole();  // what was typed belongs to the row that is highlighted now
+    if (!accept()) return;  // what was typed belongs to the row that is highlighted now
     from_ = point.x();
     if (const int border = borderAt(point); border >= 0) {
         drag_ = Drag::width, dragged_ = border;
