@@ -10,6 +10,7 @@
 #include "data/users/permissions.h"
 #include "inventory/windows/stock_serials.h"
 #include "runtime/store/records.h"
+#include "runtime/values/picture.h"
 #include "runtime/windows/scanner.h"
 #include "runtime/windows/window_options.h"
 
@@ -127,7 +128,8 @@ void StockLineForm::addFields() {
     finder_.emplace(w_, kind_.finder, habits_, name_, [this](const TypedProduct& found) { takeProduct(found.inv); });
     finder_->code.selected([this] { startOver(); });
     finder_->name.beside().tip("Ingrese la descripción 1 del producto");
-    const std::string picture = kind_.quantityPicture ? kind_.quantityPicture : dct->maskcant.str();
+    const bool threeDecimals = qv::Picture(dct->maskcant.str()).places() == 3;
+    const std::string picture = kind_.quantityPicture && !threeDecimals ? kind_.quantityPicture : dct->maskcant.str();
     quantity_ = &w_.entry("Ca&ntidad:", det_.cantidad, picture).size(180).touched().tip("Cantidad");
     w_.text("Unidad:", inv_.unidad).beside();
     if (kind_.cost && (typesAmounts() || may::seeCosts())) addAmountFields();

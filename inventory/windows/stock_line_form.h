@@ -8,7 +8,7 @@ namespace shop::inventory {
 struct StockLineKind {
     const char *name, *title;
     FinderRules finder;
-    const char* quantityPicture = nullptr;  // without one, the company's
+    const char* quantityPicture = nullptr;  // the company's is used without one, and where it has three decimals
     int firstQuantity = 1;                  // of a product that was just taken
     const char* cost = nullptr;             // the caption of the cost, where it is shown
     bool typesAmounts = false;              // on a charge, the cost and the sale price of the line are typed
