@@ -242,12 +242,12 @@ void LineForm::setAmountKeys() {
     for (Control* field : {quantity_, price_, discountField_, warranty_, ok_})
         onScan(*field, [this](const std::string& text, bool fast) { return scanned(text, fast); });
     onScan(finder_->name, [this](const std::string& text, bool fast) {  // words belong here
-        return scanned(text, false) || productRead(text, fast);
+        return scanned(text, false) || scannedAmongTexts(text, fast);
     });
     for (Control* field : {withLine_, contract_, number_})
         if (field)
             onScan(*field, [this](const std::string& text, bool fast) {
-                return det_.conlinea ? productRead(text, fast) : scanned(text, fast);
+                return det_.conlinea ? scannedAmongTexts(text, fast) : scanned(text, fast);
             });
 }
 
@@ -369,7 +369,7 @@ bool LineForm::scanned(const std::string& text, bool fast) {
  * Takes a scan where other texts are read and typed, too: there only a product's code begins the next line. While the database
  * was away, it may have been typed into the field.
  */
-bool LineForm::productRead(const std::string& text, bool fast) {
+bool LineForm::scannedAmongTexts(const std::string& text, bool fast) {
     return (fast || endsScan()) && productScanned(text, kind_.search(), habits_) && scanned(text, true);
 }
 

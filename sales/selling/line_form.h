@@ -42,7 +42,7 @@ class LineForm {
     void followSerials();
     bool namesProduct(const std::string& text, bool fast) const;
     bool scanned(const std::string& text, bool fast);
-    bool productRead(const std::string& text, bool fast);
+    bool scannedAmongTexts(const std::string& text, bool fast);
     void nextScan();
     void tellIfScanned() const;
     void leave(LineEnd end);

@@ -5,6 +5,7 @@
 #include "data/tables/seriales.h"
 #include "data/tables/servidores.h"
 #include "sales/totals/windows.h"
+#include "tests/support/flaky.h"
 #include "tests/support/till.h"
 
 using namespace ui;
@@ -174,6 +175,21 @@ TEST_P(Lines, ATelephoneLineHasItsContractAndNumber) {
     ASSERT_EQ(draft.lines().size(), 3u);
     EXPECT_EQ(draft.lines()[2].det.numcontrato + " " + draft.lines()[2].det.numtelefono, "CT-0078 04141234567");
     EXPECT_EQ(habits.scans, std::deque<std::string>{"SIM"}) << "the next line's";
+
+    tests::Flaky line(*business);
+    session.stores.business = stores.business = &line;
+    play(next, [&](User& u) {
+        u.type(" \nC-79\n0414");
+        line.down = true;
+        u.burst("7591000000011\n", 2);
+        EXPECT_EQ(u.message(), "Sin conexión.");
+        line.down = false;
+        u.answer("Aceptar");
+        told(u, "No ha indicado el número del teléfono.");
+        u.type("0414\n\n");
+    });
+    session.stores.business = stores.business = business;
+    EXPECT_EQ(draft.lines().back().det.numtelefono + " " + habits.scans.front(), "0414 7591000000011");
 }
 
 TEST_P(Lines, AServiceNamesWhoServedIt) {
