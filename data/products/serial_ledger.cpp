@@ -31,6 +31,20 @@ std::string deletion(qv::Dialect dialect) {
     return sql + qv::sql::present(table, *table.primary(), dialect);
 }
 
+constexpr std::string_view anyWarehouse = "*";
+
+/** Where these serials are on hand. Each is found under its warehouse, and also under `anyWarehouse`. */
+std::unordered_set<std::string> placesOf(const SerialsAt& serials) {
+    std::vector<std::string> wanted;
+    for (const SerialAt& one : serials) wanted.push_back(one.serial);
+    std::unordered_set<std::string> found;
+    for (const Seriales& ser : qv::among<Seriales>(Seriales::keyser01, wanted, {"CODPRO", "CODIGO", "SERIAL"})) {
+        found.insert(keyOf(ser.codpro.str(), ser.codigo.str(), ser.serial.str()));
+        found.insert(keyOf(ser.codpro.str(), anyWarehouse, ser.serial.str()));
+    }
+    return found;
+}
+
 template <class Row>
 void insertAll(std::span<const Row> rows) {
     std::vector<const qv::Record*> records;
@@ -51,11 +65,7 @@ bool isOnHand(std::string_view product, std::string_view warehouse, std::string_
 }
 
 std::vector<bool> areOnHand(const SerialsAt& serials) {
-    std::vector<std::string> wanted;
-    for (const SerialAt& one : serials) wanted.push_back(one.serial);
-    std::unordered_set<std::string> found;
-    for (const Seriales& ser : qv::among<Seriales>(Seriales::keyser01, wanted, {"CODPRO", "CODIGO", "SERIAL"}))
-        found.insert(keyOf(ser.codpro.str(), ser.codigo.str(), ser.serial.str()));
+    const std::unordered_set<std::string> found = placesOf(serials);
     std::vector<bool> answers;
     for (const SerialAt& one : serials)
         answers.push_back(found.contains(keyOf(one.product, one.warehouse, one.serial)));
@@ -77,20 +87,20 @@ std::int64_t countOnHand(const std::string& product, const std::string& warehous
     return all.only(ser.codpro, qv::Value(product)).only(ser.codigo, qv::Value(warehouse)).count();
 }
 
-SerialsAt putIntoStock(const SerialsAt& serials) {
-    const std::vector<bool> there = areOnHand(serials);
+SerialsAt putIntoStock(const SerialsAt& serials, Already where) {
+    const std::unordered_set<std::string> found = placesOf(serials);
     SerialsAt already;
     std::vector<Seriales> rows;
     rows.reserve(serials.size());
-    for (std::size_t i = 0; i < serials.size(); ++i) {
-        if (there[i]) {
-            already.push_back(serials[i]);
-            continue;
-        }
+    for (const SerialAt& one : serials) {
+        const bool there = found.contains(keyOf(one.product, one.warehouse, one.serial));
+        if (there || (where == Already::anywhere && found.contains(keyOf(one.product, anyWarehouse, one.serial))))
+            already.push_back(one);
+        if (there) continue;
         Seriales& ser = rows.emplace_back();
-        ser.codpro = serials[i].product;
-        ser.codigo = serials[i].warehouse;
-        ser.serial = serials[i].serial;
+        ser.codpro = one.product;
+        ser.codigo = one.warehouse;
+        ser.serial = one.serial;
     }
     insertAll<Seriales>(rows);
     return already;

@@ -30,8 +30,9 @@ std::vector<bool> areOnHand(const SerialsAt& serials);
 std::vector<std::string> serialsOnHand(const std::string& product, const std::string& warehouse);
 std::int64_t countOnHand(const std::string& product, const std::string& warehouse);
 
-/** Adds the serials, and answers those that were there already. */
-[[nodiscard]] SerialsAt putIntoStock(const SerialsAt& serials);
+enum class Already : bool { inTheWarehouse, anywhere };
+/** Adds the serials, and answers those that were on hand already: in the same warehouse, or `anywhere`. */
+[[nodiscard]] SerialsAt putIntoStock(const SerialsAt& serials, Already where = Already::inTheWarehouse);
 /** Removes the serials, and answers those that had left already. */
 [[nodiscard]] SerialsAt takeFromStock(const SerialsAt& serials);
 

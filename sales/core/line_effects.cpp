@@ -249,7 +249,7 @@ std::vector<std::string> LineEffects::moveSerials(bool accepted) const {
         for (const std::string& serial : posted.line->serials) list.push_back({det.codpro, warehouseOf(det), serial});
     }
     std::ignore = takeFromStock(delivered);
-    const SerialsAt unexpected = receives() ? putIntoStock(serials) : takeFromStock(serials);
+    const SerialsAt unexpected = receives() ? putIntoStock(serials, Already::anywhere) : takeFromStock(serials);
     if (!receives())
         if (const qv::Verdict moved = checkNotMoved(unexpected); moved.refused())
             throw qv::DbError(qv::Fail::refused, moved.why());
@@ -257,7 +257,8 @@ std::vector<std::string> LineEffects::moveSerials(bool accepted) const {
         if (kind_.side == docSide::supplier)
             throw qv::DbError(qv::Fail::refused,
                               "El serial " + odd.serial + " no está en el almacén " + odd.warehouse + ".");
-        if (const std::string invoice = accepted || receives() ? "" : invoiceThatSold(odd); !invoice.empty())
+        if (receives() && !accepted) throw TakenMeanwhile("El serial " + odd.serial + " ya está en inventario.");
+        if (const std::string invoice = accepted ? "" : invoiceThatSold(odd); !invoice.empty())
             throw TakenMeanwhile("La factura " + invoice + " ya vendió el serial " + odd.serial + ".");
         notes.push_back("El serial " + odd.serial + (receives() ? " ya estaba" : " ya no estaba") + " en inventario.");
     }

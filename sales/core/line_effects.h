@@ -39,7 +39,7 @@ class LineEffects {
     void addFigures(const CpdocuML& cpd) const;  // products by month
     /**
      * Answers what the cashier should know. Throws DbError for a serial that is in another warehouse by now, and
-     * TakenMeanwhile for one that was sold, unless that is `accepted`.
+     * TakenMeanwhile for one that was sold, or that comes back although it is on hand, unless that is `accepted`.
      */
     std::vector<std::string> moveSerials(bool accepted) const;
     void storeSerials(const CpdocuML& cpd) const;  // of the document, with its number

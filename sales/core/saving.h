@@ -13,7 +13,7 @@ namespace shop::sales {
 struct SaleAnswers {
     enum class Consume : std::uint8_t { ask, keep, consume };
     Consume orders = Consume::ask, quotes = Consume::ask;
-    bool usedUp = false;  // go on although another till has sold the source or a serial meanwhile
+    bool usedUp = false;  // go on although another till has sold the source or a serial meanwhile, or taken it back
 };
 
 struct [[nodiscard]] SavedSale {
@@ -32,7 +32,7 @@ struct [[nodiscard]] SavedSale {
     /** A question to ask first, with No as default. The caller notes the answer to `ask` and saves again. */
     std::string question;
     enum Ask : std::uint8_t { nothing, aboutOrders, aboutQuotes, aboutUsedUp } ask = nothing;
-    std::vector<std::string> notes;  // to tell afterwards: serials that had left the stock already
+    std::vector<std::string> notes;  // to tell afterwards: serials that had left the stock already, or were there
 
     explicit operator bool() const { return !control.empty(); }
 };

@@ -8,7 +8,7 @@
 
 namespace shop::sales {
 
-/** Another till has taken what this document needs. The cashier may go on all the same. */
+/** Another till has sold or taken back what this document needs. The cashier may go on all the same. */
 struct TakenMeanwhile : qv::Error {
     using Error::Error;
 };

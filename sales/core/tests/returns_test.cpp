@@ -294,6 +294,39 @@ TEST_P(Returns, SerialsAreThoseStillOutAndNothingComesBackTwice) {
     EXPECT_EQ(stored("TEL").existencia, 3);
 }
 
+TEST_P(Returns, ASerialThatIsOnHandComesBackOnlyWhenTheCashierInsists) {
+    struct Case {
+        SaleKind sold;
+        bool documentFirst;  // else the station that takes the phone back without its document
+        const char* warehouse = "01";
+    };
+    for (const Case& now :
+         {Case{SaleKind::invoice, true}, Case{SaleKind::invoice, false}, Case{SaleKind::deliveryNote, false},
+          Case{SaleKind::invoice, true, "02"}, Case{SaleKind::invoice, false, "02"}}) {
+        SCOPED_TRACE(std::string(kindOf(now.sold).title) + (now.documentFirst ? "first, " : "second, ") +
+                     now.warehouse);
+        Returning withDocument(sold({{"TEL", 1}}, 200, "", now.sold), {1});
+        Draft without(SaleKind::returned, rules());
+        write(without, {{"TEL", 1}});
+        Payment payment(without);
+        Draft& first = now.documentFirst ? withDocument.draft : without;
+        Draft& second = now.documentFirst ? without : withDocument.draft;
+        second.cpd.codalent = now.warehouse;
+        const SavedSale back = saveSale(first);
+        EXPECT_TRUE(back && back.notes.empty()) << back.refused << back.question;
+
+        const auto phones = [] { return stored("TEL").existencia + stored("TEL").existencia2; };
+        const Number before = phones();
+        const SavedSale asked = saveSale(second);
+        EXPECT_EQ(asked.ask, SavedSale::aboutUsedUp);
+        EXPECT_EQ(asked.question, "El serial S1 ya está en inventario.|¿Desea guardar éste de todas formas?");
+        EXPECT_EQ(phones(), before);
+        EXPECT_TRUE(saveSale(second, {.usedUp = true}));
+        EXPECT_EQ(phones(), before + 1);
+        std::ignore = takeFromStock({{"TEL", "02", "S1"}});  // for the next case
+    }
+}
+
 TEST_P(Returns, AKitComesBackWithTheSerialsOfItsComponents) {
     ProPro phone;
     phone.codpro = "K";

@@ -37,16 +37,16 @@ class Tills : public Shop {
         qv::Stores stores;
     };
 
-    /** Four tills prepare an invoice each and save it at the same moment. Answers how many were saved. */
-    int race(const std::function<void(Draft&, int till)>& prepare) {
+    /** Four tills prepare a document each and save it at the same moment. Answers how many were saved. */
+    int race(const std::function<void(Draft&, int till)>& prepare, SaleKind kind = SaleKind::invoice) {
         constexpr int count = 4;
         const tests::Folder ready;
-        const int before = comingNumber(&ParameML::nroinifac);
+        const int before = comingNumber(kindOf(kind).counter);
         std::deque<tests::Child> tills;
         for (int i = 0; i < count; ++i)
             tills.emplace_back([&] {
                 const Station station(database);
-                Draft draft(SaleKind::invoice, rules());
+                Draft draft(kind, rules());
                 prepare(draft, i);
                 std::filesystem::create_directory(ready.path / std::to_string(i));
                 for (int tries = 0; tries < 20000; ++tries) {
@@ -54,11 +54,11 @@ class Tills : public Shop {
                     std::this_thread::sleep_for(std::chrono::milliseconds(1));
                 }
                 const SavedSale sale = saveSale(draft, {.orders = SaleAnswers::Consume::consume});
-                const std::string told = sale.refused + sale.question;
-                if (!sale && !told.starts_with("Otra estación")) throw std::runtime_error(told);
+                const bool faster = sale.ask == SavedSale::aboutUsedUp || sale.refused.starts_with("Otra estación");
+                if (!sale && !faster) throw std::runtime_error(sale.refused + sale.question);
             });
         for (tests::Child& till : tills) EXPECT_TRUE(till.finishes());
-        return comingNumber(&ParameML::nroinifac) - before;
+        return comingNumber(kindOf(kind).counter) - before;
     }
 
     /** A till that sells popular products in any order. */
@@ -179,6 +179,22 @@ TEST_P(Tills, ADocumentEndsWhenEachOfThemSellsOneOfItsLines) {
         EXPECT_EQ(race(oneLine), 4);
         EXPECT_TRUE(!qv::get(cpd) || cpd.devuelta) << cpd.tiptran.str() << " is still offered";
     }
+}
+
+TEST_P(Tills, OnlyOneOfThemTakesAPhoneBack) {
+    InventML phone = product("TEL", 100, 0);
+    phone.usaserial = true;
+    add(std::move(phone));
+    const auto takeBack = [&](Draft& draft, int till) {
+        welcome(draft);
+        Line line = typed(draft, "TEL", 1);
+        line.serials = {"S1"};
+        draft.put(line);
+        draft.cpd.codalent = till % 2 ? "01" : "02";
+        Payment payment(draft);
+    };
+    EXPECT_EQ(race(takeBack, SaleKind::returned), 1);
+    EXPECT_EQ(stored("TEL").existencia + stored("TEL").existencia2, 1);
 }
 
 TEST_P(Tills, TogetherTheyUseNoMoreThanTheCustomersAdvances) {

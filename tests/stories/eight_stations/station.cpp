@@ -164,7 +164,8 @@ void Station::takeBack() {
         if (const qv::Verdict verdict = back.check(); verdict.refused()) return verdict.why();
         back.proposeRefund();
         if (oneIn(2)) back.payOut((back.refund().payable / 2).rounded(2));
-        return saveSale(draft).refused;
+        const SavedSale sale = saveSale(draft);
+        return sale.refused + sale.question;
     });
 }
 
