@@ -178,7 +178,9 @@ std::unordered_set<std::string> OpenDocument::serialsBeside(const DetMovML& det)
 void OpenDocument::storeLines(std::span<const Line* const> lines) const {
     if (!perhapsOtherRows_)
         return rowsDiffer_ ? lineStore::rewrite(lines) : lineStore::rewriteAll(lines, lineStore::all(lines_));
-    lineStore::remove(lineStore::all(lineStore::read(control_)));
+    std::vector<Line> before;  // locked: after a plain read the server would hide what other stations store meanwhile
+    for (const DetMovML& det : lineStore::lockLines(control_)) before.emplace_back().det = det;
+    lineStore::remove(lineStore::all(before));
     lineStore::add(lines);
 }
 

@@ -185,16 +185,23 @@ TEST_P(Tills, OnlyOneOfThemTakesAPhoneBack) {
     InventML phone = product("TEL", 100, 0);
     phone.usaserial = true;
     add(std::move(phone));
-    const auto takeBack = [&](Draft& draft, int till) {
-        welcome(draft);
-        Line line = typed(draft, "TEL", 1);
-        line.serials = {"S1"};
-        draft.put(line);
-        draft.cpd.codalent = till % 2 ? "01" : "02";
-        Payment payment(draft);
-    };
-    EXPECT_EQ(race(takeBack, SaleKind::returned), 1);
-    EXPECT_EQ(stored("TEL").existencia + stored("TEL").existencia2, 1);
+    int back = 0;
+    for (const bool recovered : {false, true}) {
+        SCOPED_TRACE(recovered ? "after a crash" : "typed now");
+        const auto takeBack = [&](Draft& draft, int till) {
+            Draft typedBefore(SaleKind::returned, rules());
+            Draft& first = recovered ? typedBefore : draft;
+            welcome(first);
+            Line line = typed(first, "TEL", 1);
+            line.serials = {recovered ? "S2" : "S1"};
+            first.put(line);
+            if (recovered) draft.resume(first.control());
+            draft.cpd.codalent = till % 2 ? "01" : "02";
+            Payment payment(draft);
+        };
+        EXPECT_EQ(race(takeBack, SaleKind::returned), 1);
+        EXPECT_EQ(stored("TEL").existencia + stored("TEL").existencia2, ++back);
+    }
 }
 
 TEST_P(Tills, TogetherTheyUseNoMoreThanTheCustomersAdvances) {
