@@ -740,6 +740,27 @@ TEST_P(Clerk, ChangedBillsStayWhenTheirTotalIsOnlyPassed) {
     EXPECT_EQ(rows(), (Lines{"GIRO 1/2 50.00", "GIRO 2/2 60.00"}));
 }
 
+TEST_P(Clerk, AClickFromTheAmountOfBillsGoesWhereItWasAimedAt) {
+    inAccount([](User& u) {
+        u.press(key::Alt + 'G');
+        u.type("3\nCuotas\n\n30\n\n");
+        u.click("Nro. Letras de cambio:");  // while the amount is still 0
+        u.type("2\n");
+        u.click("Monto Global:");
+        u.type("90\n");
+        u.click("Monto Global:");
+        u.type("100");
+        u.click("Descripción:");
+        u.type("Pagos\n");
+        u.click("Monto Global:");
+        u.type("110");
+        u.click("Aceptar");
+        told(u, "Desea actualizar la información existente.", "Sí");
+    });
+    EXPECT_EQ(rows(), (Lines{"GIRO 1/2 55.00", "GIRO 2/2 55.00"}));
+    EXPECT_EQ(rowOf("GIRO", "1/2").descrip1, "Pagos");
+}
+
 TEST_P(Clerk, MovesADueDateAndChangesADescription) {
     const std::string sold = invoice(1);
     dct->reconversion = true;

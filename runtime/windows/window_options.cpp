@@ -48,6 +48,11 @@ void onButtonBelow(Window& form, Hook<void()> handler) { form.state().buttonBelo
 
 void onClick(Control& field, Hook<void()> handler) { field.state().clicked = std::move(handler); }
 
+bool leadsOn(const Window& window) {
+    const int key = window.key();
+    return key == key::Enter || key == key::Tab || key == key::Down;
+}
+
 std::string typedIn(Control& field) { return field.state().widget ? field.state().widget->shown().toStdString() : ""; }
 
 void dropTyped(Control& field) { field.state().widget->revert(); }

@@ -54,6 +54,9 @@ void onButtonBelow(Window& form, Hook<void()> handler);
 /** Sets a callback for a click on the field while it has the focus. What was typed is in its variable by then. */
 void onClick(Control& field, Hook<void()> handler);
 
+/** Whether Enter, Tab or Down leads on from a field. A click, or Alt and a letter, goes where it was aimed at. */
+bool leadsOn(const Window& window);
+
 /** The text in a field now, accepted or not. With Window::computed it allows searching letter by letter. */
 std::string typedIn(Control& field);
 /** Gives up what was typed in a field and not accepted yet. */

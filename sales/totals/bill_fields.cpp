@@ -2,6 +2,7 @@
 
 #include "data/company/session.h"
 #include "data/lookups/lookups.h"
+#include "runtime/windows/window_options.h"
 #include "sales/totals/shared_fields.h"
 
 using namespace ui;
@@ -46,7 +47,7 @@ int UpdateGiros(std::vector<TEMPGIROS>& bills, int row, qv::Date issued, const B
     if (form.checksDateAtAmount) amount.selected(ensureDate);
     for (const int back : {key::Up, key::BackTab}) amount.on(back, [&] { w.focus(due); });
     amount.accepted([&] {
-        if (store()) w.close(true);
+        if ((leadsOn(w) || w.accepting()) && store()) w.close(true);
     });
     w.run();
     return row;
@@ -151,18 +152,21 @@ void BillFields::startAgain() {
     addUp();
 }
 
-/** Enter leads to the bills, which stay as they were changed until there is another total. */
+/** The bills are made, and stay as they were changed until there is another total. Enter leads to them. */
 void BillFields::amountTyped() {
     if (!use_.typedAmount) total_ = financed + handling + interest;
     if (total_ < 0) return w_.refuse(*global_, "El monto no puede ser negativo.");
-    if (w_.back() || !ensureFirstDue()) return;
-    if (!total_) return w_.refuse(*global_, "Monto no puede ser cero.");
+    const bool toBills = leadsOn(w_);
+    if (toBills && !ensureFirstDue()) return;
+    if (toBills && !total_) w_.refuse(*global_, "Monto no puede ser cero.");
+    if (!total_) return;
     const bool sameTotal = !use_.typedAmount || total_ == planned_ || total_ == sum_;
     const bool keepsBills = sameTotal && !plan.bills.empty();
     if (keepsBills) planned_ = total_;
-    if (keepsBills && leadsElsewhere(w_)) return;
+    if (keepsBills && !toBills) return;
     if (amountAccepted) amountAccepted();
     if (!keepsBills) makePlan(DueDates::stay);
+    if (!toBills) return;
     w_.refresh();
     w_.focus(*rows_);
 }

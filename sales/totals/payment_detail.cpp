@@ -4,6 +4,7 @@
 #include "data/lookups/lookups.h"
 #include "data/money.h"
 #include "data/tables/conceptosret.h"
+#include "runtime/windows/window_options.h"
 #include "sales/core/customer.h"
 #include "sales/core/settlements.h"
 #include "sales/totals/shared_fields.h"
@@ -40,6 +41,7 @@ class PaymentDetail {
     bool ensureBillsAllowed();
     qv::Verdict checkFinanced() const;
     void financedTyped();
+    void finance();
     bool planBills();
     void accept();
 
@@ -205,11 +207,14 @@ qv::Verdict PaymentDetail::checkFinanced() const {
     return cpd_.montogiros < rest ? "El pago fue mal distribuido, verifique." : "";
 }
 
+/** Whoever goes elsewhere may lower another part first. "Aceptar" asks for bills that are still missing. */
 void PaymentDetail::financedTyped() {
+    if (leadsOn(w_) || (!draft_.financing.bills.empty() && checkFinanced().refused())) finance();
+}
+
+/** Has the bills planned that this amount is paid with. */
+void PaymentDetail::finance() {
     qv::Verdict verdict = checkFinanced();
-    const bool nothingLeft = !cpd_.montogiros && !payment_.rest(Payment::financed);
-    if (leadsElsewhere(w_) && (nothingLeft || (verdict.ok() && !draft_.financing.bills.empty())))
-        return;  // to lower another part, or with the bills as they are
     if (verdict.ok() && !planBills()) verdict = "No se crearon los giros o letras de cambio.";
     if (w_.passes({verdict, cpd_.montogiros}))
         w_.focus(*accept_);
@@ -230,6 +235,7 @@ bool PaymentDetail::planBills() {
 }
 
 void PaymentDetail::accept() {
+    if (has(Payment::financed) && draft_.financing.bills.empty()) return finance();
     if (money_.passes(payment_.checkParts())) w_.close(true);
 }
 

@@ -22,8 +22,6 @@ void onBack(Control& control, const std::function<void()>& handler) {
     for (const int key : {key::Up, key::BackTab, key::Esc}) control.on(key, handler);
 }
 
-bool leadsElsewhere(const Window& w) { return !w.key() || (w.key() & key::Alt); }
-
 Control& percentBeside(Window& w, qv::Variable percent) {
     return w.text("").beside().size(80).tone(Tone::muted).captionFrom([percent] {
         return percent.empty() ? "" : qv::show(percent.read(), "n8.2") + " %";

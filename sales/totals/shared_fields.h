@@ -13,8 +13,6 @@ constexpr int amountWidth = 150;
 
 /** Sets what Up, Shift+Tab and Esc do in this control. Its `accepted` is not called for them. */
 void onBack(ui::Control& control, const std::function<void()>& handler);
-/** Whether a field is left by a click, or by Alt and a letter, instead of its own keys. */
-bool leadsElsewhere(const ui::Window& w);
 
 /** Adds a percentage beside its amount. It is blank while it is 0. */
 ui::Control& percentBeside(ui::Window& w, qv::Variable percent);

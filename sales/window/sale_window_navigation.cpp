@@ -59,7 +59,7 @@ bool SaleWindow::isOpen(Stop which) const {
 
 bool SaleWindow::isBlank(Stop which) const { return qv::clip(fields_[which]->variable().read().text).empty(); }
 
-bool SaleWindow::forwards() const { return w_.key() == key::Enter || w_.key() == key::Tab || w_.key() == key::Down; }
+bool SaleWindow::forwards() const { return leadsOn(w_); }
 
 /**
  * Once there are lines, or some were copied, the first field that the user may change begins a new document. Before that it

@@ -292,6 +292,31 @@ TEST_P(PaymentDetail, BillsKeepWhatWasTypedWhileItFits) {
     EXPECT_EQ(saved({"MONTOEFE", "MONTOGIROS", "MONTOMANEJO", "MONTOINTERES"}), "132 100 4 6");
 }
 
+TEST_P(PaymentDetail, AClickFromAnAmountOfTheBillsGoesWhereItWasAimedAt) {
+    dct->girfac = true;
+    full([](User& u) {
+        u.type("\n150\n0\n0\n0\n0\n \n");
+        EXPECT_EQ(u.focus(), "Monto a financiar:");
+        u.click("En Efectivo:");
+        u.type("132");
+        u.click("Monto a financiar:");
+        u.click("Aceptar");
+        u.type("2\n\n\n30\n\nV1\n4\n60\n");
+        EXPECT_EQ(u.focus(), "Monto Global:");
+        u.click("Monto interés:");
+        u.type("6\n\n\n20/04/2026\n");
+        EXPECT_EQ(u.title() + u.focus(), "Giros...Monto:");
+        u.click("Vencimiento:");
+        u.type("10/04/2026\n");
+        u.click("Aceptar");
+        EXPECT_EQ(u.lines(), (std::vector<std::string>{"1/2\t10/04/2026\t55.00", "2/2\t09/05/2026\t55.00"}));
+        u.press(key::Esc);
+        u.type("\n");
+        acceptAndSave(u);
+    });
+    EXPECT_EQ(saved({"MONTOEFE", "MONTOGIROS", "MONTOMANEJO", "MONTOINTERES"}), "132 100 4 6");
+}
+
 TEST_P(PaymentDetail, CashThatIsOnlyAPartStaysWhenWhatComesBeforeItChanges) {
     customer([](ProCliML& pro) { pro.calcimpuesto = true, pro.porret = 2, pro.anticipos = 50; });
     full([](User& u) {
