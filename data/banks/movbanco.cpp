@@ -16,6 +16,7 @@
 #include "runtime/values/picture.h"
 #include "runtime/windows/browse.h"
 #include "runtime/windows/field_rules.h"
+#include "runtime/windows/window_options.h"
 
 using namespace ui;
 
@@ -257,7 +258,7 @@ void Movement::addAmounts() {
                         if (enterField() && passingBy()) distribute();
                     })
                     .accepted([this] {
-                        if (!w_.back() && (!w_.accepting() || amount() != distributed_)) distribute();
+                        if (w_.accepting() ? amount() != distributed_ : leadsOn(w_)) distribute();
                     });
     };
     debit_ = entry(mov_.debitos, true);
@@ -296,6 +297,9 @@ void Movement::addLines() {
     rows_->column("Crédito", con_.creditos, "n-17.2b");
     rows_->rows(5).empty("Los asientos aparecen al indicar el monto");
     if (request_ == Request::View) return;
+    rows_->selected([this] {  // a click leads here before the amount has its lines
+        if (amount() && (amount() != distributed_ || (new_ && lines_.empty()))) distribute();
+    });
     for (const int back : {key::Esc, key::BackTab}) rows_->on(back, [this] { leaveLines(); });
     w_.text("").tone(Tone::muted).captionFrom([this] { return balanced() ? use_.balancedHint : unbalanced; });
 }

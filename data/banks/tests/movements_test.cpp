@@ -137,6 +137,31 @@ TEST_P(BankMovementOn, IsStoredWithItsLinesOnceTheyBalance) {
          });
 }
 
+TEST_P(BankMovementOn, GoesFromTheAmountWhereAClickWasAimedAt) {
+    play([&] { MovimientosBanco_Brw(Request::Change, mov); },
+         [](User& u) {
+             u.click("Agregar");
+             u.click("Referencia:");
+             u.type("000132\tAna Pérez\tAlquiler\t\t");
+             u.click("Referencia:");  // while the amount is still 0
+             u.type("000124\t");
+             u.click("Monto:");
+             u.type("1000");
+             u.click("Referencia:");
+             u.type("000123\t");
+             u.click("Monto:");
+             u.heading("Cuenta");
+             EXPECT_EQ(u.rows(), 3) << "made for the amount";
+             u.click("Agregar");
+             u.click("Cuenta:");
+             u.type("2.1\t");
+             u.click("Aceptar");
+             u.click("Totalizar");
+             EXPECT_EQ(u.row(), "05/06/2024\tCheque\t000123\tAna Pérez\t\t1,000.00");
+             u.click("Salir");
+         });
+}
+
 TEST_P(BankMovementOn, LeavesTheKeyboardToTheListOfBanks) {
     Bancos ban;
     ban.codigo = "A1";
