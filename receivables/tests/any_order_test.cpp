@@ -78,15 +78,14 @@ constexpr const char* moneyTyped[] = {nullptr, "0\n0\n\n4111\nVISA\n", "0\n\n77\
 }  // namespace
 
 TEST_P(AnyOrder, OfAReceiptStoresWhatWasSaidLast) {
-    const tests::Fields fields{
-        {"Monto Anticipo:", "Base imponible:", "Retención ISLR:", "Tipo:", "IVA retención:", "Otra N/C 1:", "Motivo:",
-         "En Efectivo:", "En Cheque:", "En Tarjeta:", "Otro instrumento:", "Número:", "Cobrador:", "Descripción:",
-         "Emisión:", "Copias:", "Clasificador de documento:"},
-        {"Monto Anticipo:", "Base imponible:", "En Efectivo:"}};
+    tests::Fields fields{{"Monto Anticipo:", "Base imponible:", "Retención ISLR:", "Tipo:", "IVA retención:",
+                          "Otra N/C 1:", "Motivo:", "En Efectivo:", "En Cheque:", "En Tarjeta:", "Otro instrumento:",
+                          "Número:", "Cobrador:", "Descripción:", "Emisión:", "Copias:", "Clasificador de documento:"}};
     constexpr const char *bases[] = {nullptr, "40"}, *taxes[] = {nullptr, "1", "2%"}, *vats[] = {nullptr, "6", "75%"},
                          *notes[] = {nullptr, "5"}, *advances[] = {nullptr, "20"};
     tests::forSomeSeeds(6, [&](std::uint32_t seed, std::mt19937& dice) {
         const bool withholds = dice() % 2, hasAdvances = dice() % 2;
+        fields.first = {hasAdvances ? "Monto Anticipo:" : "Base imponible:", "En Efectivo:"};
         const char* const base = oneOf(bases, dice);
         const std::vector<Saying> sayings{{"Monto Anticipo:", hasAdvances ? oneOf(advances, dice) : nullptr},
                                           {"Base imponible:", withholds ? base : nullptr},

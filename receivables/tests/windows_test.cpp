@@ -761,6 +761,28 @@ TEST_P(Clerk, AClickFromTheAmountOfBillsGoesWhereItWasAimedAt) {
     EXPECT_EQ(rowOf("GIRO", "1/2").descrip1, "Pagos");
 }
 
+TEST_P(Clerk, GoesUpFromTheIncomeTaxToItsBaseAndOnToTheAdvance) {
+    changeCustomer([](ProCliML& pro) { pro.calcimpuesto = true, pro.porret = 2; });
+    saved(trySaving(advanceOf(30)));
+    invoice(1);
+    inAccount([](User& u) {
+        u.press(key::Alt + 'P');
+        u.type("\n\n\n");
+        u.press(key::Esc);
+        u.answer("Sí");
+        u.type("20\n90\n");
+        EXPECT_EQ(u.focus(), "Retención ISLR:");
+        u.press(key::Up);
+        u.type("50");
+        u.press(key::Up);
+        EXPECT_EQ(u.focus() + u.value("Retención ISLR:"), "Monto Anticipo:1.00");
+        u.type("25\n\n\nSERV\n");
+        describeAndAccept(u);
+    });
+    EXPECT_EQ(rows(), (Lines{"N/CxIMP 000010 IMP 1.00", "N/CxP/A 000020 5.00", "P/AxFAC 000010 25.00",
+                             "PAGxFAC 000010 90.00"}));
+}
+
 TEST_P(Clerk, MovesADueDateAndChangesADescription) {
     const std::string sold = invoice(1);
     dct->reconversion = true;

@@ -139,12 +139,11 @@ void ReceiptWindow::addAdvanceApplied() {
 void ReceiptWindow::addIncomeTax() {
     base_ = &w_.entry("Base imponible:", less_.incomeTaxBase, money).size(amountWidth);
     base_->accepted([this] { baseTyped(); });
-    onBack(*base_, [this] { w_.close(); });
     incomeTaxField_ = &w_.entry("Retención ISLR:", incomeTax_.text, "s20").size(deductionWidth).beside();
     incomeTaxField_->enable(withholds()).accepted([this] { incomeTaxTyped(); });
     onBack(*incomeTaxField_, [this] {
         incomeTax_.takeBack();
-        w_.focus(applied_ ? *advance_ : *base_);
+        w_.focus(*base_);
     });
     percentBeside(w_, less_.incomeTaxRate);
     concept_ = &w_.entry("Tipo:", less_.incomeTaxConcept).size(64).beside().lookup(ret_, SeleccConceptosRet);
@@ -201,6 +200,7 @@ void ReceiptWindow::opened() {
     less_.incomeTaxBase = withholdable_.incomeTaxBase;
     proposeIncomeTax();
     applied_ = customer_.anticipos > 0 && sales::askToApplyAdvances(customer_.anticipos, advanceWords);
+    if (!applied_) onBack(*base_, [this] { w_.close(); });  // it is the first field
     w_.refresh();
 }
 
