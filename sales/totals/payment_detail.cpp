@@ -109,15 +109,11 @@ void PaymentDetail::addIncomeTax() {
         w_.passes({payment_.baseTyped(), payment_.baseimponible});
         payment_.offerIncomeTax();
     });
-    onBack(*base_, [this] { w_.close(); });
     Control& field = w_.entry("Monto:", payment_.incomeTax.text, "s20").size(amountWidth).beside();
     field.accepted([this] { incomeTaxTyped(); });
     onBack(field, [this] {
         payment_.incomeTax.takeBack();
-        if (applied_)
-            w_.focus(*advance_);
-        else
-            w_.close();
+        w_.focus(*base_);
     });
     withheld_ = &field;
     percentBeside(w_, cpd_.porret);
@@ -165,8 +161,8 @@ void PaymentDetail::opened() {
     }
     w_.refresh();
     if (withholds() && !sells()) w_.focus(*withheld_);
-    if (advances_ <= 0) return;
-    applied_ = askToApplyAdvances(advances_);
+    applied_ = advances_ > 0 && askToApplyAdvances(advances_);
+    if (base_ && !applied_) onBack(*base_, [this] { w_.close(); });  // it is the first field
     w_.refresh();
 }
 

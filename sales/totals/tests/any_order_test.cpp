@@ -20,7 +20,7 @@ const tests::Fields totals{
 const tests::Fields detail{
     {"Monto Anticipo:", "Base retención ISLR:", "Monto:", "Tipo Ret. ISLR.:", "En Efectivo:", "En Cheque:",
      "En Tarjeta:", "Otro instrumento:", "Número:", "Tipo:", "Banco:", "Monto a financiar:"},
-    {"Monto Anticipo:", "Base retención ISLR:", "En Efectivo:"}};
+    {"Monto Anticipo:", "En Efectivo:"}};
 const tests::Fields bills{
     {"Nro. Giros o letras de cambio:", "Descripción:", "Fecha Emisión o expedición:", "Días de Vencimiento:",
      "1 er Vencimiento:", "Cobrador:", "Monto manejo:", "Monto interés:", "Monto Global:"},

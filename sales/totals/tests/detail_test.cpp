@@ -317,6 +317,24 @@ TEST_P(PaymentDetail, AClickFromAnAmountOfTheBillsGoesWhereItWasAimedAt) {
     EXPECT_EQ(saved({"MONTOEFE", "MONTOGIROS", "MONTOMANEJO", "MONTOINTERES"}), "132 100 4 6");
 }
 
+TEST_P(PaymentDetail, UpLeadsFromTheIncomeTaxToItsBaseAndOnToTheAdvance) {
+    customer([](ProCliML& pro) { pro.calcimpuesto = true, pro.porret = 2, pro.anticipos = 50; });
+    full([](User& u) {
+        u.type("\n");
+        u.answer("Sí");
+        u.type("20\n150\n");
+        EXPECT_EQ(u.focus(), "Monto:");
+        u.press(key::Up);
+        u.type("100");
+        u.press(key::Up);
+        EXPECT_EQ(u.focus() + u.value("Monto:"), "Monto Anticipo:2.00");
+        u.type("30\n\n\nR1\n");
+        EXPECT_EQ(u.value("En Efectivo:"), "200.00");
+        acceptAndSave(u);
+    });
+    EXPECT_EQ(saved({"MONTOPA", "MONTORET", "MONTOEFE"}), "30 2 200");
+}
+
 TEST_P(PaymentDetail, CashThatIsOnlyAPartStaysWhenWhatComesBeforeItChanges) {
     customer([](ProCliML& pro) { pro.calcimpuesto = true, pro.porret = 2, pro.anticipos = 50; });
     full([](User& u) {
