@@ -27,17 +27,17 @@ void ConsultaPRECIOS_Frm(EntryHabits& habits, bool returns) {
     facts.addStock();
     w.band();
     facts.addCosts();
-    w.cancel("&Salir").main();
+    Control& leave = w.cancel("&Salir").main();
 
-    for (Control* field : {&finder.code, &finder.name}) {
+    for (Control* field : {&finder.code, &finder.name})
         for (const int key : {key::Up, key::Down}) field->on(key, [&] { w.close(); });
+    for (Control* field : {&finder.code, &finder.name, &leave})
         onScan(*field, [&, field](const std::string& scan, bool fast) {
             if (!fast) return false;
             dropTyped(*field);
             finder.find(scan);
             return true;
         });
-    }
     w.computed([&] {
         if (name.empty()) inv.clear();
         facts.follow();

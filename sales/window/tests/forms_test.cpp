@@ -474,6 +474,13 @@ TEST_P(Forms, PricesAreLookedUpWithoutSellingAnything) {
                  EXPECT_EQ(u.focus() + u.value("Con IVA:"), scan == "LECHE" ? "Producto:2.32" : "Producto:9.28");
                  if (scan != "LECHE") u.press(key::Enter);  // some scanners send two
              }
+             for (const std::string scan : {"212345012508", "LECHE"}) {
+                 u.click("Producto:");
+                 for (int field = 0; field < 5 && u.focus() != "Salir"; ++field) u.press(key::Enter);
+                 EXPECT_EQ(u.focus(), "Salir");
+                 u.burst(scan + "\n", 2);
+                 EXPECT_EQ(u.focus() + u.value("Con IVA:"), scan == "LECHE" ? "Producto:2.32" : "Producto:9.28");
+             }
              u.press(key::Down);
          });
     EXPECT_TRUE(draft.lines().empty());
