@@ -111,6 +111,33 @@ TEST_P(GoodsListsOn, KeepAFigureAndItsPlaceWhileTheServerIsAway) {
     EXPECT_EQ(read("A2").conteo1.text(), "5.000");
 }
 
+/** Two people count. The figure that was refused is typed again at once, and the next ones go to the next products. */
+TEST_P(GoodsListsOn, TakeARefusedFigureAgainForTheSameProduct) {
+    const auto countedElsewhere = [](const char* code, int pieces) {
+        InventML theirs = read(code);
+        theirs.conteo1 = pieces;
+        qv::update(theirs);
+    };
+    const auto refused = [](User& u) {
+        EXPECT_TRUE(u.message().starts_with("Otra estación modificó")) << u.message();
+        u.answer("Aceptar");
+    };
+    play([] { InventarioConteo1_Brw(); },
+         [&](User& u) {
+             u.type("A\n7");
+             countedElsewhere("A1", 5);
+             u.press(key::Down), refused(u);
+             EXPECT_EQ(u.row(), "\tA1\tProducto A1\t5.00");
+             u.type("7"), u.press(key::Down), u.type("8");
+             countedElsewhere("A2", 6);
+             u.row("A3"), refused(u);  // who clicks looks
+             u.type("9\n");
+             u.click("Salir");
+         });
+    EXPECT_EQ(read("A1").conteo1.text() + " " + read("A2").conteo1.text() + " " + read("A3").conteo1.text(),
+              "7.000 6.000 9.000");
+}
+
 TEST_P(GoodsListsOn, TakeTheFigureForTheProductThatWasScannedBefore) {
     for (const char* code : {"1001", "1003", "CLAVO-7"}) add(goods(code, "Producto " + std::string(code)));
     for (void (*const open)() : {InventarioConteo1_Brw, InventarioEtiquetas_Brw})

@@ -235,7 +235,7 @@ class List : public Control {
     List& column(Label heading, qv::Variable field, Label picture = "");  // no field: the icon of the row
     List& width(int characters);
     List& orderBy(Label fields);                      // what a click on its heading sorts by: "+PRO:NOMBRE"
-    List& inPlace(Hook<void()> accepted = {});        // typed into the row, which is stored then
+    List& inPlace(Hook<bool()> accepted = {});        // typed into the row, which is stored then; false: typed again
     List& tick();                                     // a mark where it is not 0
     List& words(std::vector<Choice> choices);         // a text for each value
     List& total(qv::Variable sum, Label field = "");  // the sum over all rows, of another field or formula if given

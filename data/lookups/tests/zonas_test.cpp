@@ -266,6 +266,45 @@ TEST_P(ZonesOn, AreNotTakenForAnotherWhenTheAnswerWasLost) {
     EXPECT_EQ(zon.codzon + " " + zon.nombre, "06 Oeste");
 }
 
+/** In the list that is typed into, what the database refuses is typed again in its cell. */
+TEST_P(ZonesOn, TakeARefusedCodeOrNameAgainInItsCell) {
+    dct->accarc = true;
+    qv::Connection*& business = qv::Session::current().stores.business;
+    tests::Flaky line(*business);
+    business = &line;
+    Zonas zon;
+    play([&] { Zonas_CxC_Brw(Request::Change, zon); },
+         [&](User& u) {
+             u.click("Agregar");
+             u.type("03\n");
+             EXPECT_NE(u.message(), "") << "the code exists";
+             u.answer("Aceptar");
+             EXPECT_EQ(u.message(), "") << "told once";
+             u.type("07\nOeste");
+             line.down = true;
+             u.press(key::Enter);
+             EXPECT_EQ(u.message(), "Sin conexión.");
+             u.answer("Aceptar");
+             line.down = false;
+             u.type("Este\n");
+             u.row("Norte"), u.click("Modificar");
+             u.type("\nNoreste");
+             Zonas theirs;
+             theirs.codzon = "02";
+             qv::get(theirs);
+             theirs.nombre = "Noroeste";
+             qv::update(theirs);
+             u.press(key::Enter);
+             EXPECT_TRUE(u.message().starts_with("Otra estación modificó")) << u.message();
+             u.answer("Aceptar");
+             u.type("Nordeste\n");
+             u.click("Salir");
+         });
+    business = &line.real;
+    EXPECT_EQ(nameOf("01") + " " + nameOf("02") + " " + nameOf("03") + " " + nameOf("07"), "Centro Nordeste Sur Este");
+    dct->accarc = false;
+}
+
 TEST_P(ZonesOn, AreFoundWhileAnotherStationAddsOthers) {
     Zonas zon;
     play([&] { EXPECT_TRUE(Zonas_Brw(Request::Select, zon)); },

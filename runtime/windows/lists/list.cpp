@@ -211,12 +211,13 @@ void ListState::add() {
         if (column.sum) column.sum.write(*sum++);
 }
 
-void ListState::put(const ListColumn& column, const qv::Value& value) {
+bool ListState::put(const ListColumn& column, const qv::Value& value) {
     const auto before = record ? record->table().make() : nullptr;
     if (record) qv::copyFields(*record, *before);
     column.field.write(value);
+    bool stays = true;
     try {
-        if (column.accepted) column.accepted();
+        if (column.accepted) stays = column.accepted();
         if (store)
             store(static_cast<int>(rows_.place().rid) - 1);
         else if (record)
@@ -232,6 +233,7 @@ void ListState::put(const ListColumn& column, const qv::Value& value) {
         throw;
     }
     rows_.reload();
+    return stays;
 }
 
 bool ListState::marked(std::int64_t row) const {
@@ -306,7 +308,7 @@ List& List::orderBy(Label fields) {
     return *this;
 }
 
-List& List::inPlace(Hook<void()> accepted) {
+List& List::inPlace(Hook<bool()> accepted) {
     last(*state_).inPlace = true;
     last(*state_).accepted = std::move(accepted);
     return *this;

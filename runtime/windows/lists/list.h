@@ -19,7 +19,7 @@ struct ListColumn {
     int least = 0;      // characters that it keeps when the list is narrow
     std::string order;  // instead of the field, when the heading is clicked
     bool inPlace = false;
-    Hook<void()> accepted;
+    Hook<bool()> accepted;  // false: the user was told why another value has to be typed
     qv::Variable sum;
     std::string summed;       // field or formula
     int width = 0;            // as the user dragged it, pixels
@@ -86,7 +86,8 @@ class ListState {
 
     void add();  // counts the rows and sums the columns up
     bool added() const { return added_ == rows_.reads(); }
-    void put(const ListColumn& column, const qv::Value& value);  // typed into the highlighted row
+    /** Stores what was typed into the highlighted row. False: another value has to be typed. */
+    bool put(const ListColumn& column, const qv::Value& value);
     bool marked(std::int64_t row) const;
     void mark(std::int64_t row);
 

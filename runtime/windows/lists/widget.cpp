@@ -445,8 +445,12 @@ bool ListWidget::typeInto(const QString& typed) {
 }
 
 void ListWidget::begin(int column, const QString& typed) {
-    const ListColumn& by = list_.columns[static_cast<std::size_t>(column)];
     if (list_.rows().row() < 0 || control.locked || (list_.refusal && !list_.refusal().empty())) return;
+    open(column, typed);
+}
+
+void ListWidget::open(int column, const QString& typed) {
+    const ListColumn& by = list_.columns[static_cast<std::size_t>(column)];
     reveal();
     editing_ = column;
     editor_.setFont(look::font());
@@ -477,6 +481,7 @@ void ListWidget::goBackTo(const std::optional<QString>& typing) {
     if (editing_ >= 0) editor_.setText(*typing);
 }
 
+/** False: what was typed is refused, and the highlight stays, so that the right value reaches the same row. */
 bool ListWidget::accept() {
     if (editing_ < 0) return true;
     const ListColumn& column = list_.columns[static_cast<std::size_t>(editing_)];
@@ -489,18 +494,19 @@ bool ListWidget::accept() {
     }
     const QString typed = editor_.text();
     const int place = editing_;
-    bool away = false;
+    bool stays = false, again = false;
     end();
     handle(control, [&] {
         try {
-            list_.put(column, value);
+            stays = list_.put(column, value);
         } catch (const qv::DbError& error) {
-            away = error.kind == qv::Fail::lost;
+            // The cell opens again, also where the list would search for what is typed next
+            again = error.kind == qv::Fail::lost || (control.typesInto && error.kind != qv::Fail::gone);
             throw;
         }
     });
-    if (!away) return true;
-    begin(place, typed);
+    if (!again) return stays;
+    open(place, typed);
     editor_.selectWhole();
     return false;
 }
@@ -554,7 +560,11 @@ bool ListWidget::onIcon(const Cell& cell) const {
 
 void ListWidget::mousePressEvent(QMouseEvent* event) {
     const QPoint point = event->position().toPoint();
-    if (!accept()) return;  // what was typed belongs to the row that is highlighted now
+    if (!accept()) {  // what was typed belongs to the row that is highlighted now
+        const std::int64_t row = at(point).row;
+        if (row == list_.rows().row() || !list_.rows().kept(row)) return;
+        revert();  // who clicks on another row types there next
+    }
     from_ = point.x();
     if (const int border = borderAt(point); border >= 0) {
         drag_ = Drag::width, dragged_ = border;

@@ -90,7 +90,8 @@ class ListWidget : public Widget {
     bool branchKey(int key);
     bool editKey(QKeyEvent& event);
     void typeOn(int column, bool back);
-    void begin(int column, const QString& text);  // typing into a cell
+    void begin(int column, const QString& text);  // typing into a cell, if the row allows it
+    void open(int column, const QString& text);
     void end();
     int cellToType(int from, int step = 1) const;
     ListWidget* target(const QPoint& point) const;  // list that would take the dragged row

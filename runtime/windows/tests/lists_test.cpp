@@ -455,6 +455,28 @@ TEST(Lists, WhatIsTypedIntoARowIsStoredThereWhenTheMouseLeavesIt) {
     EXPECT_EQ(all[3].amount, 34);
 }
 
+TEST(Lists, AClickOnAnotherRowGoesThereAlsoFromATextThatIsNoValue) {
+    auto all = items(5);
+    Item item;
+    play(
+        [&] {
+            Window w("Etiquetas");
+            w.list(item, all).column("Código", item.code).column("Etiquetas", item.amount, "n6").inPlace();
+            w.cancel();
+            w.run();
+        },
+        [&](User& u) {
+            u.type("1-2");
+            u.row("0003");
+            EXPECT_NE(u.message(), "");
+            u.answer("Aceptar");
+            u.type("34\n");
+            u.click("Salir");
+        });
+    EXPECT_EQ(all[0].amount, 0);
+    EXPECT_EQ(all[3].amount, 34);
+}
+
 TEST(Lists, ADocumentsLinesHighlightTheLastOneTypedWhateverTheOrder) {
     std::vector<Item> all;
     Item item;

@@ -76,7 +76,7 @@ class ReturnWindow {
     Row rowOf(std::size_t line) const;
     void showLines();
     void showSums();
-    void quantityTyped();
+    bool quantityTyped();
     void goToProduct(const std::string& scan);
     void askSerials(std::size_t line, bool onlyLacking);
     void showParts();
@@ -173,7 +173,7 @@ void ReturnWindow::addLineList() {
     list_->column(texts_.quantity, row_.sold, dct->maskcant).width(7);
     list_->column("Devuelto", row_.returned, dct->maskcant).width(7);
     if (ofNote_) list_->column("Facturado", row_.invoiced, dct->maskcant).width(7);
-    list_->column("A devolver", row_.quantity, dct->maskcant).width(8).inPlace([this] { quantityTyped(); });
+    list_->column("A devolver", row_.quantity, dct->maskcant).width(8).inPlace([this] { return quantityTyped(); });
     list_->column("Importe", row_.amount, "n-23.2").width(9);
     list_->row([this](Style& style) {
         if (row_.isKit || row_.hasSerials) style.icon = row_.isKit ? "package" : "scan-barcode";
@@ -327,8 +327,8 @@ void ReturnWindow::showSums() {
     creditNotes_ = notes;
 }
 
-/** The list stores `row_` afterwards, so it is filled in last. */
-void ReturnWindow::quantityTyped() {
+/** False: the quantity is refused. The list stores `row_` afterwards, so it is filled in last. */
+bool ReturnWindow::quantityTyped() {
     const std::size_t line = highlighted();
     // A weight can have more places than the station shows and takes: 0.34 then stands for all of 0.335.
     const qv::Number typed = row_.quantity, pending = back_.lines()[line].pending;
@@ -337,8 +337,10 @@ void ReturnWindow::quantityTyped() {
     back_.setQuantity(line, whole ? pending : typed);
     rows_[line] = rowOf(line);
     showSums();
-    if (passes(back_.checkQuantity(line))) askSerials(line, true);
+    const bool allowed = passes(back_.checkQuantity(line));
+    if (allowed) askSerials(line, true);
     row_ = rowOf(line);
+    return allowed;
 }
 
 /** What is typed next is the quantity of the product that was scanned. Of several lines with it, the first without one. */

@@ -172,11 +172,11 @@ TEST_P(ReturnWindows, EachMistakeGetsOneMessageAndWhatWasTypedStays) {
         u.type("\t\t");
         u.press(key::Esc);
         told(u, "No ha indicado ninguna cantidad a devolver.");
-        u.type("4\n");
-        told(u, "solo se puede devolver hasta 3.");
         u.type("-1\n");
         told(u, "no puede ser negativa");
-        u.press(key::Up);
+        u.type("4\n");
+        told(u, "solo se puede devolver hasta 3.");
+        u.press(key::Down);
         u.type("1\n");
         u.type("1\n");
         for (const auto& [width, height] : {std::pair(1024, 768), std::pair(1366, 768)}) {
@@ -196,6 +196,46 @@ TEST_P(ReturnWindows, EachMistakeGetsOneMessageAndWhatWasTypedStays) {
         told(u, "¿Desea salir sin guardar", "Sí");
     });
     EXPECT_TRUE(documents(docKind::invoiceReturn).empty());
+}
+
+/** Nobody looks where the highlight is after a refusal: what he types next is the quantity of the same product. */
+TEST_P(ReturnWindows, ARefusedQuantityIsTypedAgainInItsRowHoweverItWasLeft) {
+    for (const char* code : {"101", "102"}) add(product(code, 10, 500));
+    sold({{"101", 1}, {"102", 5}}, 0);
+    const struct {
+        const char* way;
+        std::function<void(User&)> leave;
+        const char* returned;  // of both products, when 1 is typed afterwards
+    } cases[] = {
+        {"Enter", [](User& u) { u.press(key::Enter); }, "1.00 0.00"},
+        {"Tab", [](User& u) { u.press(key::Tab); }, "1.00 0.00"},
+        {"Down", [](User& u) { u.press(key::Down); }, "1.00 0.00"},
+        {"a letter with Alt", [](User& u) { u.press(key::Alt + 'T'); }, "1.00 0.00"},
+        {"a command", [](User& u) { u.click("Devolver todo"); }, "1.00 0.00"},
+        {"a heading", [](User& u) { u.heading("Código"); }, "1.00 0.00"},
+        {"a product that is read", [](User& u) { u.burst("102\n", 2); }, "1.00 0.00"},
+        {"a click on another row", [](User& u) { u.row("102"); }, "10.00 1.00"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.way);
+        play(ofInvoices, [&](User& u) {
+            open(u, "100");
+            u.type("10");
+            c.leave(u);
+            told(u, "solo se puede devolver hasta 1.");
+            if (!u.message().empty()) told(u, "Guarde primero esta cifra.|Después, lea otra vez el código «102».");
+            EXPECT_TRUE(has(u.lines()[0], "\t10")) << "it stays in sight";
+            u.type("1\n");
+            const auto quantity = [&u](std::size_t line) {
+                const std::string cells = u.lines()[line];
+                const std::string before = cells.substr(0, cells.rfind('\t'));
+                return before.substr(before.rfind('\t') + 1);
+            };
+            EXPECT_EQ(quantity(0) + " " + quantity(1), c.returned);
+            u.press(key::Alt + 'S');
+            told(u, "¿Desea salir sin guardar", "Sí");
+        });
+    }
 }
 
 TEST_P(ReturnWindows, AScanLeadsToItsLineAndIsNoQuantity) {
