@@ -789,6 +789,9 @@ TEST_P(Clerk, MovesADueDateAndChangesADescription) {
     dct->nombremoneda = "Dólares";
     inAccount([](User& u) {
         u.click("Cambiar Vcto.");
+        u.type("20/02/2026\n");
+        told(u, "¿Está Ud. seguro de cambiar la fecha de vencimiento, en base a la fecha de entrega 20/02/2026?", "No");
+        EXPECT_EQ(u.focus(), "Fecha entrega:") << "for another date";
         u.type("20/03/2026\n");
         told(u, "¿Está Ud. seguro de cambiar la fecha de vencimiento, en base a la fecha de entrega 20/03/2026?", "Sí");
         EXPECT_FALSE(u.shows("Fecha entrega:"));

@@ -193,11 +193,13 @@ void MovementsPage::askDeliveryDate() {
     w_.refresh();
 }
 
+/** After "No" the field waits for another date. Without a date it is left. */
 void MovementsPage::deliveryDateTyped() {
-    const bool sure =
-        delivered_ && ask("¿Está Ud. seguro de cambiar la fecha de vencimiento, en base a la fecha de entrega " +
-                          qv::show(delivered_, "d06") + "?");
-    if (sure && passes(changeDueDate(invoiceToMove_, delivered_))) enter();
+    if (!delivered_) return leaveDeliveryDate();
+    if (!ask("¿Está Ud. seguro de cambiar la fecha de vencimiento, en base a la fecha de entrega " +
+             qv::show(delivered_, "d06") + "?"))
+        return w_.focus(*deliveredField_);
+    if (passes(changeDueDate(invoiceToMove_, delivered_))) enter();
     leaveDeliveryDate();
 }
 
