@@ -77,7 +77,7 @@ class CustomerForm {
     bool lacksCode();
     bool lacksName();
     void check();
-    void checkRegions();
+    bool checkRegions();
     bool store();
 
     const Request request_;
@@ -97,7 +97,7 @@ class CustomerForm {
     std::vector<ClientesAmpliada> waiting_;
     Form w_;
     Control *code_ = nullptr, *name_ = nullptr, *firstName_ = nullptr, *address_ = nullptr, *phones_ = nullptr;
-    Control *seller_ = nullptr, *zone_ = nullptr, *rif_ = nullptr, *state_ = nullptr, *city_ = nullptr;
+    Control *seller_ = nullptr, *zone_ = nullptr, *rif_ = nullptr;
 };
 
 CustomerForm::CustomerForm(Request request, ProCliML& pro, const CustomerUse& use, const KnownBuyer& known)
@@ -225,13 +225,13 @@ void CustomerForm::addAddress() {
 
 void CustomerForm::addRegions() {
     w_.entry(named(dct->nomdetdir1, "País:"), pro_.nombreegeo1).lookup(eng1_, SelectRegion1_Brw);
-    state_ = &w_.entry(named(dct->nomdetdir2, "Estado:"), pro_.nombreegeo2)
-                  .beside()
-                  .lookup(eng2_, SelectRegion2_Brw)
-                  .within(eng2_.nombreegeo1, pro_.nombreegeo1);
-    city_ = &w_.entry(named(dct->nomdetdir3, "Ciudad:"), pro_.nombreegeo3)
-                 .lookup(eng3_, SelectRegion3_Brw)
-                 .within(eng3_.nombreegeo2, pro_.nombreegeo2);
+    w_.entry(named(dct->nomdetdir2, "Estado:"), pro_.nombreegeo2)
+        .beside()
+        .lookup(eng2_, SelectRegion2_Brw)
+        .within(eng2_.nombreegeo1, pro_.nombreegeo1);
+    w_.entry(named(dct->nomdetdir3, "Ciudad:"), pro_.nombreegeo3)
+        .lookup(eng3_, SelectRegion3_Brw)
+        .within(eng3_.nombreegeo2, pro_.nombreegeo2);
     w_.entry("Código postal:", pro_.codigopostal).beside();
 }
 
@@ -364,16 +364,15 @@ void CustomerForm::follow() {
     });
 }
 
-void CustomerForm::checkRegions() {
-    const auto misplaced = [this](qv::Record& row, const qv::TextField& region, const qv::TextField& parent,
-                                  Control& field) {
+/** Tells of the first region that lies elsewhere, and leaves it there: the one above it may be the wrong one. */
+bool CustomerForm::checkRegions() {
+    const auto belongs = [this](qv::Record& row, qv::Text<40>& region, const qv::TextField& parent) {
         row.field(0).write(qv::Value(parent));
         row.field(1).write(qv::Value(region));
-        if (region.empty() || qv::get(row)) return;
-        w_.refuse(field, "«" + region + "» no pertenece a «" + std::string(qv::clip(parent.str())) + "».");
+        if (region.empty() || qv::get(row)) return true;
+        return w_.passes({"«" + region + "» no pertenece a «" + std::string(qv::clip(parent.str())) + "».", region});
     };
-    misplaced(eng2_, pro_.nombreegeo2, pro_.nombreegeo1, *state_);
-    misplaced(eng3_, pro_.nombreegeo3, pro_.nombreegeo2, *city_);
+    return belongs(eng2_, pro_.nombreegeo2, pro_.nombreegeo1) && belongs(eng3_, pro_.nombreegeo3, pro_.nombreegeo2);
 }
 
 bool CustomerForm::lacksCode() {
@@ -404,8 +403,7 @@ void CustomerForm::check() {
         missing(phones_, noPhone) || !all)
         return;
     if (!w_.passes({checkIdLength(pro_.serfuma, pro_.rif.str()), pro_.rif})) return;
-    checkRegions();
-    lacksName();
+    if (checkRegions()) lacksName();
 }
 
 bool CustomerForm::store() {

@@ -271,11 +271,50 @@ TEST_P(CustomersOn, HaveRegionsThatBelongTogether) {
              EXPECT_EQ(u.message(), "«Chiriquí» no pertenece a «Colombia».");
              u.answer("Aceptar");
              EXPECT_EQ(u.focus(), "Estado:");
+             u.press(key::Delete);
              u.click("Aceptar");
          });
     pro = stored("C1");
     EXPECT_EQ(pro.nombreegeo1, "Colombia");
     EXPECT_EQ(pro.nombreegeo2.str(), noRegion);
+}
+
+TEST_P(CustomersOn, HearOfOneMisplacedRegionAtATimeAndKeepTheOthers) {
+    const auto addCity = [](const char* country, const char* state, const char* city) {
+        EntidadGeo2 eng2;
+        eng2.nombreegeo1 = country, eng2.nombreegeo2 = state;
+        if (!qv::get(eng2)) qv::insert(eng2);
+        EntidadGeo3 eng3;
+        eng3.nombreegeo2 = state, eng3.nombreegeo3 = city;
+        qv::insert(eng3);
+    };
+    addCity("Panamá", "Chiriquí", "David"), addCity("Colombia", "Antioquia", "Medellín");
+    const auto refused = [](User& u, const char* why, const char* field) {
+        u.click("Aceptar");
+        EXPECT_EQ(u.message(), why);
+        u.answer("Aceptar");
+        EXPECT_EQ(u.message() + u.focus(), field);
+    };
+    ProCliML pro = customer("C1");
+    for (const bool countryWasRight : {false, true}) {
+        play([&] { EXPECT_TRUE(Clientes_Frm(Request::Change, pro)); },
+             [&](User& u) {
+                 u.click("País:"), u.type("Panamá\tChiriquí\tDavid\t");
+                 u.click("País:"), u.type("Colombia\t");
+                 refused(u, "«Chiriquí» no pertenece a «Colombia».", "Estado:");
+                 if (countryWasRight) {
+                     u.type("Antioquia\t");
+                     refused(u, "«David» no pertenece a «Antioquia».", "Ciudad:");
+                     u.type("Medellín\t");
+                 } else {
+                     u.click("País:"), u.type("Panamá\t");
+                 }
+                 u.click("Aceptar");
+             });
+        pro = stored("C1");
+        EXPECT_EQ(pro.nombreegeo1 + " " + pro.nombreegeo2 + " " + pro.nombreegeo3,
+                  countryWasRight ? "Colombia Antioquia Medellín" : "Panamá Chiriquí David");
+    }
 }
 
 TEST_P(CustomersOn, HaveNamesMadeOfTheirParts) {
