@@ -79,6 +79,7 @@ class CustomerForm {
     void check();
     bool checkRegions();
     bool store();
+    void settle();
 
     const Request request_;
     const bool adding_ = request_ == Request::Insert;
@@ -408,8 +409,6 @@ void CustomerForm::check() {
 
 bool CustomerForm::store() {
     if (!w_.passes(checkTermsGranted(pro_, adding_))) return false;
-    if (has(CustomerUse::twoPages) && !inParts())
-        pro_.nombre1.clear(), pro_.nombre2.clear(), pro_.apellido1.clear(), pro_.apellido2.clear();
     qv::inTransaction([this] {
         if (!adding_) return qv::update(pro_);
         qv::insert(pro_);
@@ -421,6 +420,12 @@ bool CustomerForm::store() {
     return true;
 }
 
+void CustomerForm::settle() {
+    settleCustomer(pro_, adding_);
+    if (has(CustomerUse::twoPages) && !inParts())
+        pro_.nombre1.clear(), pro_.nombre2.clear(), pro_.apellido1.clear(), pro_.apellido2.clear();
+}
+
 bool CustomerForm::run() {
     const auto own = [this] {
         if (adding_)
@@ -429,12 +434,14 @@ bool CustomerForm::run() {
             additionalFields(request_, pro_);
     };
     if (has(CustomerUse::additional) && glo->usacamposadd) w_.command(additionalName(), own).icon("list");
-    w_.save("&Aceptar", [this] { return store(); })
+    w_.save(
+          "&Aceptar", [this] { return store(); }, [this] { settle(); })
         .selected([this] {
             if (request_ != Request::View) check();
         })
         .accepted([this] {
-            if (request_ != Request::View) settleCustomer(pro_, adding_);
+            if (request_ != Request::View)
+                fillEmptyRegions(pro_);  // also for the comparison with another station's row
         });
     w_.cancel("&Salir");
     if (!w_.run()) return false;

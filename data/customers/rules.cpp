@@ -61,6 +61,10 @@ void settleCustomer(ProCliML& pro, bool adding) {
     pro.tipocomercio = qv::upper(pro.tipocomercio.str());
     if (!pro.calcimpuesto) pro.porret = 0;
     if (!pro.conespecial) pro.porretimp = 0;
+    fillEmptyRegions(pro);
+}
+
+void fillEmptyRegions(ProCliML& pro) {
     for (qv::Text<40>* region : {&pro.nombreegeo1, &pro.nombreegeo2, &pro.nombreegeo3})
         if (region->empty()) *region = noRegion;
 }

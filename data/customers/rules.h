@@ -16,6 +16,8 @@ std::string nameOfParts(const ProCliML& pro);
 
 /** Works out the fields that follow from others. Call it before the customer is stored. */
 void settleCustomer(ProCliML& pro, bool adding);
+/** Writes what is stored for a region that was not chosen. */
+void fillEmptyRegions(ProCliML& pro);
 
 /**
  * Refuses terms that nobody can have, and those of a new customer that are better than this user may give: whoever adds

@@ -330,6 +330,10 @@ std::vector<qv::Value> Form::values() const {
     return all;
 }
 
+void Form::write(const std::vector<qv::Value>& values) {
+    for (std::size_t i = 0; i < values.size(); ++i) row_.field(static_cast<int>(i)).write(values[i]);
+}
+
 /** A new row has its table's defaults, except where the caller gave something. */
 void Form::begin() {
     if (request_ == Request::Insert) {
@@ -357,21 +361,23 @@ std::vector<qv::Value> shownValues(const WindowState& state) {
 
 }  // namespace
 
+Control& Form::save(Label caption, Hook<bool()> work) { return save(caption, std::move(work), {}); }
+
 /** Whatever the work is, a try that arrived although its answer got lost is not repeated. */
-Control& Form::save(Label caption, Hook<bool()> work) {
+Control& Form::save(Label caption, Hook<bool()> work, Hook<void()> settle) {
     saves_ = true;
-    auto accept = [this, work = std::move(work), lost = qv::LostAnswer(), sent = std::vector<qv::Value>(),
-                   row = std::vector<qv::Value>()]() mutable {
+    auto accept = [this, work = std::move(work), settle = std::move(settle), lost = qv::LostAnswer(),
+                   sent = std::vector<qv::Value>(), row = std::vector<qv::Value>()]() mutable {
         if (lost.arrived()) {
             const bool same = std::ranges::equal(shownValues(state()), sent, qv::rows::sameValue);
-            for (std::size_t i = 0; i < row.size(); ++i) row_.field(static_cast<int>(i)).write(row[i]);
+            write(row);
             if (!lost.read(row_)) qv::get(row_);
             if (!same) message(changedAfterwards);
             answerLost_ = false;
             return stored_ = true;
         }
         try {
-            return store(work);
+            return store(work, settle);
         } catch (const qv::DbError& error) {
             lost.note(error);
             sent = shownValues(state()), row = values();
@@ -434,12 +440,17 @@ Form& Form::keeps(Hook<std::string()> reason) {
 }
 
 /** Stores the row and says what hinders it. False: the window stays open with what was typed. */
-bool Form::store(const Hook<bool()>& work) {
+bool Form::store(const Hook<bool()>& work, const Hook<void()>& settle) {
     if (request_ == Request::View) return true;
-    if (!passes(qv::checkRecord(row_))) return false;
+    const std::vector<qv::Value> typed = settle ? values() : std::vector<qv::Value>();
+    if (settle) settle();
+    if (const qv::Complaint complaint = qv::checkRecord(row_); complaint.refused()) {
+        write(typed);
+        return passes(complaint);
+    }
     try {
         if (work) {
-            if (!work()) return false;
+            if (!work()) return write(typed), false;
         } else if (!waits_) {
             if (request_ == Request::Insert)
                 qv::insert(row_);
@@ -448,8 +459,10 @@ bool Form::store(const Hook<bool()>& work) {
         }
     } catch (const qv::DbError& error) {
         answerLost_ |= error.kind == qv::Fail::lost;
-        if (error.kind != qv::Fail::changed && error.kind != qv::Fail::duplicate) throw;
-        if (answerLost_ && isStored()) return stored_ = true;
+        const bool known = error.kind == qv::Fail::changed || error.kind == qv::Fail::duplicate;
+        if (known && answerLost_ && isStored()) return stored_ = true;
+        write(typed);
+        if (!known) throw;
         if (error.kind == qv::Fail::changed) {
             merge();
             return false;

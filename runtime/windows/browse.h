@@ -121,6 +121,8 @@ class Form : public Window {
 
     /** Adds a button that does other work than storing the row. It behaves as Window::save. */
     Control& save(Label caption, Hook<bool()> work);
+    /** The same; first `settle` works out the fields that follow from others. A refused row is again as it was typed. */
+    Control& save(Label caption, Hook<bool()> work, Hook<void()> settle);
     Control& cancel(Label caption = "&Cancelar");
     Form& titles(Label insert, Label change, Label view = "Ver registro");
     Form& keyMayChange();  // otherwise the fields of the primary key are locked on Change
@@ -144,7 +146,7 @@ class Form : public Window {
   private:
     Form(Label title, Request request, qv::Record& row, const char* name);
     void begin();
-    bool store(const Hook<bool()>& work);
+    bool store(const Hook<bool()>& work, const Hook<void()>& settle);
     bool isStored();
     void merge();
     bool again();
@@ -154,6 +156,7 @@ class Form : public Window {
     bool exists() const;
     bool withinRange(const qv::Variable& field) const;
     std::vector<qv::Value> values() const;
+    void write(const std::vector<qv::Value>& values);
 
     const Request request_;
     qv::Record& row_;

@@ -19,6 +19,7 @@
 #include "runtime/host/folders.h"
 #include "runtime/testing/fingers.h"
 #include "runtime/testing/scripted_user.h"
+#include "tests/support/flaky.h"
 
 using namespace ui;
 
@@ -315,6 +316,60 @@ TEST_P(CustomersOn, HearOfOneMisplacedRegionAtATimeAndKeepTheOthers) {
         EXPECT_EQ(pro.nombreegeo1 + " " + pro.nombreegeo2 + " " + pro.nombreegeo3,
                   countryWasRight ? "Colombia Antioquia Medellín" : "Panamá Chiriquí David");
     }
+}
+
+/** What is stored without credit or withholding is 0, but only once it is stored. */
+TEST_P(CustomersOn, KeepTheirTermsWhileAceptarIsRefused) {
+    qv::Connection*& business = qv::Session::current().stores.business;
+    tests::Flaky line(*business);
+    business = &line;
+    enum Reason { discount, connection, otherStation };
+    for (const Reason reason : {discount, connection, otherStation}) {
+        const std::string code = "C" + std::to_string(reason);
+        SCOPED_TRACE(code);
+        ProCliML pro = customer(code);
+        pro.percredito = pro.conespecial = pro.calcimpuesto = true;
+        pro.limitecre = 500, pro.diascre = 30, pro.porretimp = 75, pro.porret = 3;
+        qv::update(pro);
+        play([&] { EXPECT_TRUE(Clientes_Frm(Request::Change, pro)); },
+             [&](User& u) {
+                 const auto tick = [&u] {
+                     for (const char* box : {"¿Permite crédito?", "Contribuyente especial", "Retención ISLR"})
+                         u.click(box);
+                 };
+                 tick();
+                 u.click("% global:"), u.type(reason == discount ? "150\t" : "10\t");
+                 line.down = reason == connection;
+                 if (reason == otherStation) {
+                     ProCliML theirs = stored(code);
+                     theirs.pormaxdesglo = 5, theirs.nombreegeo1 = "Panamá";
+                     qv::update(theirs);
+                 }
+                 u.click("Aceptar");
+                 EXPECT_NE(u.message(), "");
+                 u.answer("Aceptar");
+                 line.down = false;
+                 tick();
+                 u.click("% global:"), u.type("15\t");
+                 u.click("Aceptar");
+             });
+        pro = stored(code);
+        EXPECT_EQ(qv::Number(pro.limitecre).plain() + " " + std::to_string(pro.diascre) + " " +
+                      qv::Number(pro.porretimp).plain() + " " + qv::Number(pro.porret).plain() + " " +
+                      qv::Number(pro.pormaxdesglo).plain(),
+                  "500 30 75 3 15");
+        EXPECT_EQ(pro.nombreegeo1, reason == otherStation ? "Panamá" : noRegion);
+        play([&] { EXPECT_TRUE(Clientes_Frm(Request::Change, pro)); },
+             [&](User& u) {
+                 u.click("¿Permite crédito?");
+                 line.cutAfterCommit = true;
+                 u.click("Aceptar"), u.answer("Aceptar");
+                 line.down = false;
+                 u.click("Aceptar");  // it is stored, and only the answer was lost
+             });
+        EXPECT_EQ(stored(code).limitecre, 0);
+    }
+    business = &line.real;
 }
 
 TEST_P(CustomersOn, HaveNamesMadeOfTheirParts) {
