@@ -240,6 +240,7 @@ struct WindowState {
     bool completed = false;
     std::optional<std::string> unknownCode;  // because of which its list opened by itself; empty: none was typed
     std::string lostScan;                    // why the last scan led to no row, whose figure would be typed next
+    qint64 refusalRead = 0;                  // when the user had read that a figure in its list is refused
 };
 
 ControlState& add(Window& window, Part part, Label caption = "", qv::Variable variable = {});

@@ -156,14 +156,19 @@ std::optional<bool> Panel::namesProduct(const std::string& scan) {
     return product;
 }
 
-/** A figure that is being typed into a list belongs to the row before, and is stored first. */
-void Panel::addLine(const std::string& scan) {
+/**
+ * A figure that is being typed into a list belongs to the row before, and is stored first. If it was refused, and the next
+ * product was read before the user had seen that, he corrects the figure and then reads the product again.
+ */
+void Panel::addLine(const std::string& scan, qint64 time) {
     scanEvent({key::Enter}, scan, [&] {
         state_.lostScan.clear();
         const ControlState* const focus = state_.focus;
         const bool typing = focus && focus->list && focus->widget->typed();
-        if (!typing || !state_.isProduct(scan) || focus->widget->accept()) return state_.addsLine(scan);
+        const bool refused = typing ? state_.isProduct(scan) && !focus->widget->accept() : time < state_.refusalRead;
+        if (!refused) return state_.addsLine(scan);
         message("Guarde primero esta cifra.|Después, lea otra vez el código «" + withoutMnemonic(scan) + "».");
+        state_.refusalRead = InputFilter::get().clock();  // another product may have been read meanwhile
     });
 }
 

@@ -62,7 +62,7 @@ class Panel : public QWidget {
     bool scan(const std::string& code);   // offers it to the focused control; false: it is to be typed
     bool wants(const std::string& scan);  // rather than the document below
     std::optional<bool> namesProduct(const std::string& scan);
-    void addLine(const std::string& scan);
+    void addLine(const std::string& scan, qint64 time);
     bool pressAllowed(ControlState* control);  // moves the focus there; false: the press is swallowed
     void acceptTyped();
     void press(ControlState& button);

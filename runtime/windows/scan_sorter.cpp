@@ -144,7 +144,7 @@ ScanSorter::Place ScanSorter::bring(Panel& panel, TypedKeys& scan, const ScanAhe
         place = placeOfPart(panel, endOnly);
     } else if (const auto typed = perhapsBegun ? typedOfScan(panel, scan, ahead.whole, before) : 0) {
         if (*typed) takeBack(panel, scan, before, *typed);
-        if (*typed || ahead.whole) place = placeOf(panel, codeOf(scan));
+        if (*typed || ahead.whole) place = placeOf(panel, codeOf(scan), scan.front().time);
     } else if (takesFigures(panel.state().focus)) {
         refuseMixed(panel);
         return Place::taken;
@@ -156,7 +156,7 @@ ScanSorter::Place ScanSorter::bring(Panel& panel, TypedKeys& scan, const ScanAhe
 }
 
 /** Finds the place of a whole scan, by the rows of the table in scanner.h. */
-ScanSorter::Place ScanSorter::placeOf(Panel& panel, const std::string& code) {
+ScanSorter::Place ScanSorter::placeOf(Panel& panel, const std::string& code, qint64 time) {
     const ControlState* const focus = panel.state().focus;
     if (focus && focus->scanned && panel.scan(code)) return Place::taken;
     if (panel.wants(code)) return Place::cursor;
@@ -171,7 +171,7 @@ ScanSorter::Place ScanSorter::placeOf(Panel& panel, const std::string& code) {
         if (!*product) return Place::cursor;
     }
     if (reader != &panel) return Place::below;
-    panel.addLine(code);
+    panel.addLine(code, time);
     return Place::taken;
 }
 

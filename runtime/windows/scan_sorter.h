@@ -50,7 +50,7 @@ class ScanSorter {
     bool mayGoElsewhere(Panel& panel, const TypedKeys& keys) const;
     bool typesOn(Panel& panel, const TypedKeys& keys) const;
     bool endsTyped(Panel& panel, const TypedKeys& keys, const ScanAhead& ahead) const;
-    static Place placeOf(Panel& panel, const std::string& code);
+    static Place placeOf(Panel& panel, const std::string& code, qint64 time);
     static Place placeOfPart(Panel& panel, bool endOnly);
     static std::optional<std::size_t> typedOfScan(Panel& panel, const TypedKeys& scan, bool whole, const Word& before);
     static void takeBack(const Panel& panel, TypedKeys& scan, Word& before, std::size_t count);

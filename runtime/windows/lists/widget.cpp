@@ -505,6 +505,7 @@ bool ListWidget::accept() {
             throw;
         }
     });
+    if (!stays) control.window.refusalRead = InputFilter::get().clock();
     if (!again) return stays;
     open(place, typed);
     editor_.selectWhole();

@@ -214,6 +214,8 @@ TEST_P(ReturnWindows, ARefusedQuantityIsTypedAgainInItsRowHoweverItWasLeft) {
         {"a command", [](User& u) { u.click("Devolver todo"); }, "1.00 0.00"},
         {"a heading", [](User& u) { u.heading("Código"); }, "1.00 0.00"},
         {"a product that is read", [](User& u) { u.burst("102\n", 2); }, "1.00 0.00"},
+        {"two products", [](User& u) { u.burst("102\n102\n", 2); }, "1.00 0.00"},
+        {"Enter, and a product before the message", [](User& u) { u.type("\n"), u.burst("102\n", 2); }, "1.00 0.00"},
         {"a click on another row", [](User& u) { u.row("102"); }, "10.00 1.00"},
     };
     for (const auto& c : cases) {
@@ -223,7 +225,7 @@ TEST_P(ReturnWindows, ARefusedQuantityIsTypedAgainInItsRowHoweverItWasLeft) {
             u.type("10");
             c.leave(u);
             told(u, "solo se puede devolver hasta 1.");
-            if (!u.message().empty()) told(u, "Guarde primero esta cifra.|Después, lea otra vez el código «102».");
+            while (!u.message().empty()) told(u, "Guarde primero esta cifra.|Después, lea otra vez el código «102».");
             EXPECT_TRUE(has(u.lines()[0], "\t10")) << "it stays in sight";
             u.type("1\n");
             const auto quantity = [&u](std::size_t line) {
