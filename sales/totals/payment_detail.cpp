@@ -77,6 +77,8 @@ PaymentDetail::PaymentDetail(Draft& draft, Payment& payment)
     onBack(money_.addCash(), [this] {
         if (withholds())
             w_.focus(*concept_);
+        else if (applied_)
+            w_.focus(*advance_);
         else
             w_.close();
     });

@@ -335,6 +335,19 @@ TEST_P(PaymentDetail, UpLeadsFromTheIncomeTaxToItsBaseAndOnToTheAdvance) {
     EXPECT_EQ(saved({"MONTOPA", "MONTORET", "MONTOEFE"}), "30 2 200");
 }
 
+TEST_P(PaymentDetail, UpLeadsFromTheCashToTheAdvance) {
+    customer([](ProCliML& pro) { pro.anticipos = 50; });
+    full([](User& u) {
+        u.type("\n");
+        u.answer("Sí");
+        u.type("20\n");
+        u.press(key::Up);
+        u.type("30\n");
+        acceptAndSave(u);
+    });
+    EXPECT_EQ(saved({"MONTOPA", "MONTOEFE", "MONTOSAL"}), "30 202 0");
+}
+
 TEST_P(PaymentDetail, CashThatIsOnlyAPartStaysWhenWhatComesBeforeItChanges) {
     customer([](ProCliML& pro) { pro.calcimpuesto = true, pro.porret = 2, pro.anticipos = 50; });
     full([](User& u) {
