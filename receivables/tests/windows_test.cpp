@@ -740,6 +740,22 @@ TEST_P(Clerk, ChangedBillsStayWhenTheirTotalIsOnlyPassed) {
     EXPECT_EQ(rows(), (Lines{"GIRO 1/2 50.00", "GIRO 2/2 60.00"}));
 }
 
+TEST_P(Clerk, ChangedBillsReturnWithTheirTotal) {
+    inAccount([](User& u) {
+        u.press(key::Alt + 'G');
+        u.type("2\nCuotas\n\n30\n\n110\n\n\n60\n");
+        u.press(key::Down);
+        u.type("\n\n50\n");
+        u.click("Monto Global:");
+        u.type("1100");
+        u.press(key::Up);
+        u.type("\n110");
+        u.click("Aceptar");
+        told(u, "Desea actualizar la información existente.", "Sí");
+    });
+    EXPECT_EQ(rows(), (Lines{"GIRO 1/2 60.00", "GIRO 2/2 50.00"}));
+}
+
 TEST_P(Clerk, AClickFromTheAmountOfBillsGoesWhereItWasAimedAt) {
     inAccount([](User& u) {
         u.press(key::Alt + 'G');

@@ -15,6 +15,12 @@ namespace {
 
 constexpr auto dueTooEarly = "La fecha de vencimiento no puede ser menor a la fecha de emisión o expedición";
 
+Money sumOf(const std::vector<TEMPGIROS>& bills) {
+    Money sum;
+    for (const TEMPGIROS& bill : bills) sum += bill.montobru;
+    return sum;
+}
+
 /** Due date and amount of a bill; Up and Down in the date show its neighbours. Returns the one shown last. */
 int UpdateGiros(std::vector<TEMPGIROS>& bills, int row, qv::Date issued, const BillsUse::Form& form) {
     TEMPGIROS bill = bills[static_cast<std::size_t>(row)];
@@ -149,6 +155,7 @@ void BillFields::startAgain() {
     first_ = plan.bills.empty() ? qv::Date() : plan.bills.front().fecvenc;
     if (plan.bills.empty()) handling = interest = 0;
     total_ = financed + handling + interest;
+    agreed_ = plan.bills;
     addUp();
 }
 
@@ -189,27 +196,28 @@ void BillFields::termsChanged(DueDates dates) {
     if (!plan.bills.empty()) makePlan(dates);
 }
 
-/** Amounts that were changed stay while they fit the total, and due dates while the terms are the same. */
+/** Amounts that were changed stay where they fit the total, and due dates while the terms are the same. */
 void BillFields::makePlan(DueDates dates) {
     std::vector<TEMPGIROS> bills = planOfBills(total_, count_, first_, plan.diasgir);
-    if (bills.size() == plan.bills.size())
-        for (std::size_t i = 0; i < bills.size(); ++i) {
-            if (sum_ == total_) bills[i].montobru = plan.bills[i].montobru;
-            if (dates == DueDates::stay) bills[i].fecvenc = plan.bills[i].fecvenc;
-        }
+    const bool agreed = bills.size() == agreed_.size() && sumOf(agreed_) == total_;
+    const bool keepsDates = bills.size() == plan.bills.size() && dates == DueDates::stay;
+    for (std::size_t i = 0; i < bills.size(); ++i) {
+        if (agreed) bills[i].montobru = agreed_[i].montobru;
+        if (keepsDates) bills[i].fecvenc = plan.bills[i].fecvenc;
+    }
     plan.bills = std::move(bills);
     planned_ = total_;
     addUp();
 }
 
 void BillFields::addUp() {
-    sum_ = 0;
-    for (const TEMPGIROS& bill : plan.bills) sum_ += bill.montobru;
+    sum_ = sumOf(plan.bills);
     rows_->reload();
 }
 
 void BillFields::changeBill() {
     const int row = UpdateGiros(plan.bills, rows_->row(), plan.fecha, use_.form);
+    agreed_ = plan.bills;
     addUp();
     rows_->go(row);
     w_.focus(*rows_);

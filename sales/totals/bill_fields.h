@@ -76,7 +76,8 @@ class BillFields {
     std::uint8_t count_ = 0;
     qv::Date first_;
     Money total_, sum_;
-    Money planned_;  // the total for which the bills were made
+    Money planned_;                  // the total for which the bills were made
+    std::vector<TEMPGIROS> agreed_;  // as the user left them; their amounts return with their total
     ui::Control *number_ = nullptr, *issued_ = nullptr, *days_ = nullptr, *due_ = nullptr, *global_ = nullptr,
                 *collector_ = nullptr, *accept_ = nullptr;
     ui::List* rows_ = nullptr;
