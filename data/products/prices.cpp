@@ -94,7 +94,7 @@ bool Prices::marginTyped(int number) {
 qv::Verdict Prices::withTaxTyped(int number) {
     const Scale s = scale(number);
     s.price = s.withTax / (inv_.imppor / 100 + 1);
-    typed_[number - 1] = {s.withTax, s.price};
+    typedWithTax[number - 1] = {s.withTax, s.price};
     s.margin = notNegative(marginOf(inv_.costopro, s.price, rules_.marginOfNothing));
     updateReference(number);
     const Money tax = s.price * inv_.imppor / 100, sum = s.price + tax;
@@ -112,7 +112,7 @@ qv::Verdict Prices::taxTyped() {
     if (inv_.exento) inv_.imppor = 0;
     qv::Verdict verdict;
     for (int n = 1; n <= 3; ++n) {
-        const TypedWithTax& typed = typed_[n - 1];
+        const TypedWithTax& typed = typedWithTax[n - 1];
         const Scale s = scale(n);
         if (!typed.amount || s.price != typed.price) continue;
         s.withTax = typed.amount;

@@ -60,6 +60,10 @@ class Prices {
 
     Money withTax[3];    // 0 for what pays no tax
     Money reference[3];  // in the foreign currency, of imported products
+    /** Prices that were typed with their tax, and the price without it that this gave. */
+    struct TypedWithTax {
+        Money amount, price;
+    } typedWithTax[3];
 
   private:
     struct Scale;
@@ -67,14 +71,8 @@ class Prices {
     void clearWithCosts();
     void updateReference(int scale);
 
-    /** A price that was typed with its tax, and the price without it that this gave. */
-    struct TypedWithTax {
-        Money amount, price;
-    };
-
     InventML& inv_;
     const Rules& rules_;
-    TypedWithTax typed_[3];
 };
 
 /** The product's price number 1, 2 or 3. */

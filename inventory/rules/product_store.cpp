@@ -247,6 +247,14 @@ bool sameRow(const qv::Record& a, const qv::Record& b) {
     return a.rid == b.rid;
 }
 
+std::string listOf(const std::vector<ProPro>& parts) {
+    std::set<std::string> each;
+    for (const ProPro& part : parts) each.insert(part.codpropro + "=" + qv::Number(part.cantidad).plain());
+    std::string all;
+    for (const std::string& part : each) all += part + "|";
+    return all;
+}
+
 void Dosage::load(const std::string& product) {
     InventMLIN row;
     row.codpro = product;

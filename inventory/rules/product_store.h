@@ -15,6 +15,8 @@
 namespace shop::inventory {
 
 bool sameRow(const qv::Record& a, const qv::Record& b);  // in every field
+/** The components of a kit with their quantities, in whatever order they were added. */
+std::string listOf(const std::vector<ProPro>& parts);
 
 /** Rows that belong to a product. They stay with its form until it is saved. */
 template <class Row>

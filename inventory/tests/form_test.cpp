@@ -261,6 +261,52 @@ TEST_P(GoodsFormOn, LeavesNoWayRoundARight) {
     EXPECT_EQ(read("K").costopro.text() + " " + read("K").precio1.text(), "10.00 99.00");
 }
 
+TEST_P(GoodsFormOn, TakesBackWhatAWrongCostHasChanged) {
+    const auto amounts = [](const InventML& inv) {
+        return inv.costoact.text() + " " + inv.costopro.text() + " " + inv.precio1.text() + " " + inv.precio2.text();
+    };
+    constexpr const char *current = "Costo Actual:", *average = "Costo Promedio:", *price = "Mayor:";
+    const struct {
+        int cost, price;  // 0 and 0: a new product
+        std::vector<std::pair<const char*, const char*>> typed;
+        const char* stored;
+    } cases[] = {
+        {0, 50, {{average, "100"}, {average, "12"}}, "0.00 12.00 50.00 50.00"},
+        {10, 20, {{average, "0"}, {average, "12"}}, "10.00 12.00 24.00 24.00"},
+        {10, 20, {{current, "0"}, {current, "12"}}, "12.00 10.00 20.00 20.00"},
+        {0, 0, {{current, "100"}, {price, "15"}, {current, "10"}}, "10.00 10.00 15.00 10.00"},
+        {0, 0, {{current, "1"}, {price, "15"}, {current, "10"}}, "10.00 10.00 15.00 10.00"},
+        {10, 20, {{average, "15"}, {price, "30.00"}, {average, "12"}}, "10.00 12.00 30.00 24.00"},  // as it was shown
+        {10, 20, {{average, "100"}, {"Utilidad %:", "20"}, {average, "12"}}, "10.00 12.00 15.00 24.00"},
+        {10, 20, {{current, "0"}, {average, "15"}, {current, "12"}}, "12.00 15.00 30.00 30.00"},
+        {7, 10, {{average, "0.03"}, {average, "7"}}, "7.00 7.00 10.00 10.00"},
+        {10, 20, {{average, "0"}, {current, "0"}, {average, "12"}}, "0.00 12.00 12.00 12.00"},
+        {10, 20, {{average, "100"}, {average, "10"}, {price, "30"}, {average, "12"}}, "10.00 12.00 36.00 24.00"},
+        // once, as ever
+        {10, 20, {{price, "30"}, {average, "12"}}, "10.00 12.00 36.00 24.00"},
+        {10, 20, {{average, "12"}, {price, "30"}, {current, "11"}}, "11.00 12.00 30.00 24.00"},
+    };
+    int number = 0;
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.stored + (" of case " + std::to_string(++number)));
+        const bool adding = !c.price;
+        InventML inv = goods("P" + std::to_string(number), "Tornillo", c.cost);
+        inv.precio1 = inv.precio2 = c.price;
+        inv.utilprecio1 = inv.utilprecio2 = adding ? 0 : 100 - 100 * c.cost / c.price;
+        if (!adding) qv::insert(inv);
+        play([&] { EXPECT_TRUE(Updateproductos(adding ? Request::Insert : Request::Change, inv)); },
+             [&](User& u) {
+                 if (adding) type(u, "Código:", inv.codpro.str().c_str()), u.type("Tornillo\t");
+                 for (const auto& [field, value] : c.typed) {
+                     type(u, field, value);
+                     for (int i = 0; i < 9; ++i) u.press(key::Tab);  // only passes the prices
+                 }
+                 u.click("Aceptar");
+             });
+        EXPECT_EQ(amounts(read(inv.codpro.str())), c.stored);
+    }
+}
+
 TEST_P(GoodsFormOn, KeepsThePriceThatWasTypedWithTax) {
     const StationRates rates;
     glo->imppor = 16;
@@ -293,15 +339,35 @@ TEST_P(GoodsFormOn, LeavesThePriceOfAKitWhoseComponentsAreOnlyLookedAt) {
         rpp.codpro = "K", rpp.codpropro = code, rpp.cantidad = 1;
         qv::insert(rpp);
     }
-    for (const auto& [quantity, price] : {std::pair("", "33.00"), {"2", "60.00"}}) {
+    for (const auto& [quantity, price] : {std::pair("", "33.00"), {"2 1", "33.00"}, {"2", "60.00"}}) {
         play([&] { EXPECT_TRUE(Updateproductos(Request::Change, kit)); },
              [&](User& u) {
-                 u.press(key::F6);
-                 if (*quantity) u.click("Modificar"), type(u, "Cantidad:", quantity), u.click("Aceptar");
-                 u.click("Salir"), u.click("Aceptar");
+                 std::istringstream typed(quantity);
+                 for (std::string each; typed >> each; u.click("Salir")) {
+                     u.press(key::F6), u.click("Modificar");
+                     type(u, "Cantidad:", each.c_str()), u.click("Aceptar");
+                 }
+                 u.press(key::F6), u.click("Salir"), u.click("Aceptar");
              });
         EXPECT_EQ(read("K").precio1.text(), price);
     }
+}
+
+TEST_P(GoodsFormOn, KeepsThePriceOfANewKitThatGotAComponentByMistake) {
+    add(goods("A", "Tornillo")), add(goods("B", "Tuerca", 5));
+    InventML inv;
+    play([&] { EXPECT_TRUE(Updateproductos(Request::Insert, inv)); },
+         [](User& u) {
+             u.type("FER\tTORNILLERÍA\t\tK\tJuego\t");
+             u.click("¿Kit o producto compuesto?");
+             u.press(key::F6), u.press(key::Insert), u.type("A\n2\n\n"), u.press(key::Esc);
+             u.click("Mayor:"), u.type("55");
+             u.press(key::F6), u.press(key::Insert), u.type("B\n1\n\n"), u.press(key::Esc);
+             EXPECT_EQ(u.value("Mayor:"), "50.00");
+             u.press(key::F6), u.row("B"), u.click("Borrar"), u.answer("Sí"), u.press(key::Esc);
+             u.click("Aceptar");
+         });
+    EXPECT_EQ(read("K").costopro.text() + " " + read("K").precio1.text(), "20.00 55.00");
 }
 
 TEST_P(GoodsFormOn, GivesAKitThePriceOfItsPartsAlsoWhereTheyWereReadInVain) {

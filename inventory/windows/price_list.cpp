@@ -28,6 +28,7 @@ bool Cambiaprecio_Frm(Request request, InventML& inv, const Chosen& chosen) {
     if (request != Request::Change) return false;
     Form w("Ajuste de precios", request, inv);
     Prices prices(inv, Prices::adjustment);
+    TypedValues typed;  // no cost is corrected here
     w.group();
     w.text("Producto:", inv.codpro);
     w.text("Descripción:", inv.descrip1);
@@ -36,7 +37,8 @@ bool Cambiaprecio_Frm(Request request, InventML& inv, const Chosen& chosen) {
     w.group("Precios");
     for (int n = 1; n <= 3; ++n)
         if (chosen[static_cast<std::size_t>(n - 1)])
-            for (Control* field : priceRow(w, inv, prices, n, "Precio " + std::to_string(n) + ":", "% Utilidad:"))
+            for (Control* field :
+                 priceRow(w, inv, prices, typed, n, "Precio " + std::to_string(n) + ":", "% Utilidad:"))
                 field->enable(dct->modifprecios);
     if (chosen == Chosen{}) w.text("Marque en «Cambiar» los precios que quiere ajustar.").tone(Tone::muted);
     Money cost = inv.costopro;

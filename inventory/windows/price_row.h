@@ -2,6 +2,7 @@
 #include <array>
 
 #include "data/products/prices.h"
+#include "inventory/rules/typed_values.h"
 #include "runtime/complaint.h"
 #include "runtime/windows/window.h"
 
@@ -30,11 +31,12 @@ ui::Control& acceptAmount(ui::Window& w, ui::Control& field, Work work) {
     });
 }
 
-ui::Control& priceEntry(ui::Window& w, InventML& inv, Prices& prices, int scale, ui::Label caption);
-ui::Control& priceWithTaxEntry(ui::Window& w, Prices& prices, int scale, ui::Label caption);
+/** The entries of prices and margins. What is typed into them is noted in `typed`. */
+ui::Control& priceEntry(ui::Window& w, InventML& inv, Prices& prices, TypedValues& typed, int scale, ui::Label caption);
+ui::Control& priceWithTaxEntry(ui::Window& w, Prices& prices, TypedValues& typed, int scale, ui::Label caption);
 
 /** One price in a row of a form, with its margin and its price with tax, which follow each other. */
-std::array<ui::Control*, 3> priceRow(ui::Window& w, InventML& inv, Prices& prices, int scale, ui::Label price,
-                                     ui::Label margin);
+std::array<ui::Control*, 3> priceRow(ui::Window& w, InventML& inv, Prices& prices, TypedValues& typed, int scale,
+                                     ui::Label price, ui::Label margin);
 
 }  // namespace shop::inventory

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 #include <optional>
+#include <tuple>
+#include <utility>
 
 #include "data/company/session.h"
 #include "data/company/tax_rates.h"
@@ -19,6 +21,7 @@
 #include "data/tables/lineas.h"
 #include "data/users/permissions.h"
 #include "inventory/rules/product_store.h"
+#include "inventory/rules/typed_values.h"
 #include "inventory/windows/attached_pages.h"
 #include "inventory/windows/price_row.h"
 #include "inventory/windows/stock_serials.h"
@@ -129,6 +132,7 @@ class GoodsForm {
 
     // What is shown, in its order
     void loadRow();
+    std::vector<qv::Variable> pricedFields();
     void takeOwnCategories();
     void addGeneralPage();
     void addPhoto();
@@ -162,11 +166,12 @@ class GoodsForm {
     void nameTyped();
     void kindTicked();
     void editSerials(int warehouse);
-    template <class Work>
-    auto costTyped(Work work);
+    std::function<void()> followedByPrices(std::function<void()> work);
+    void acceptCost(Control& field, const std::function<void()>& work);
     void editParts();
     void followParts();
     void exemptTicked();
+    void taxTyped();
 
     // Saving
     void tidy();
@@ -200,12 +205,14 @@ class GoodsForm {
     bool autoCoded_ = false;                // gets its code by itself
     bool answerLost_ = false;               // of the last saving
     std::optional<InventML> beforeParts_;   // the kit before its components changed; its prices have yet to follow them
+    std::string pricedParts_;               // the components that costs and prices follow now
     InventML shown_;                        // as it was when the user began
     ProductDetails with_;
     DepartML dep_;
     Grupos gru_;
     Lineas lin_;
     std::unique_ptr<Prices> prices_;
+    std::unique_ptr<TypedValues> typed_;
     std::unique_ptr<AttachedPages> pages_;
     qv::Decimal<3, 17> total_;
     std::string automatic_ = "Asignación Automática del Código";
@@ -249,16 +256,29 @@ void GoodsForm::loadRow() {
         previewCode();
     } else {
         with_.load(inv_.codpro);
+        pricedParts_ = listOf(with_.parts.rows);
         if (kind_.dosage) with_.dosage.load(inv_.codpro);
     }
     if (kind_.weighing && !inv_.leer_can_pre) inv_.can_decimales_medida = 0;
     if (kind_.made && isKit()) inv_.usaserial = inv_.garantia = false;
     prices_ = std::make_unique<Prices>(inv_);
     shown_ = inv_;
-    if (!inv_.tippro) return;
-    prices_->reference[0] = with_.references.precio1;
-    prices_->reference[1] = with_.references.precio2;
-    prices_->reference[2] = with_.references.precio3;
+    if (inv_.tippro) {
+        prices_->reference[0] = with_.references.precio1;
+        prices_->reference[1] = with_.references.precio2;
+        prices_->reference[2] = with_.references.precio3;
+    }
+    typed_ = std::make_unique<TypedValues>(pricedFields());
+}
+
+/** Costs, prices and margins, and all on which these depend but for the tax, which is not taken back. */
+std::vector<qv::Variable> GoodsForm::pricedFields() {
+    std::vector<qv::Variable> all{inv_.costoact, inv_.costopro,  inv_.costoant, inv_.costopor,
+                                  inv_.costoext, inv_.cambioext, inv_.tippro,   pricedParts_};
+    for (std::size_t i = 0; i < priceFields.size(); ++i)
+        all.insert(all.end(), {inv_.*priceFields[i], inv_.*marginFields[i], prices_->reference[i],
+                               prices_->typedWithTax[i].amount, prices_->typedWithTax[i].price, prices_->withTax[i]});
+    return all;
 }
 
 void GoodsForm::takeOwnCategories() {
@@ -464,6 +484,8 @@ void GoodsForm::kindTicked() {
     if (!isKit() && !dct->modifcostos && !with_.parts.rows.empty()) {  // they were its parts', and he cannot clear them
         inv_.costoact = inv_.costopro = inv_.costoant = 0;
         with_.parts = {};
+        pricedParts_.clear();
+        typed_->beginAnew();
         prices_->hold(InventML(inv_));
     }
     if (!inv_.usaserial) inv_.garantia = false;
@@ -483,20 +505,26 @@ void GoodsForm::editSerials(int warehouse) {
 
 // Costs and prices
 
-/** Wraps the callback of a cost. Prices follow the cost for a user who may change them; for others the margins do. */
-template <class Work>
-auto GoodsForm::costTyped(Work work) {
-    return whenTyped(w_, [this, work] {
+/** Prices follow the costs for a user who may change them; for others the margins do. */
+std::function<void()> GoodsForm::followedByPrices(std::function<void()> work) {
+    return [this, work = std::move(work)] {
+        if (!work) return;
         work();
         if (!dct->modifprecios) prices_->hold(shown_);
-    });
+    };
+}
+
+void GoodsForm::acceptCost(Control& field, const std::function<void()>& work) {
+    acceptAmount(w_, field, whenTyped(w_, [this, &field, follow = followedByPrices(work)] {
+                     typed_->costTyped(field.variable(), follow);
+                 }));
 }
 
 void GoodsForm::editParts() {
     const bool changes = adding_ || (request_ == Request::Change && dct->modifcostos);
-    const std::vector<ProPro> before = with_.parts.rows;
+    const std::string before = listOf(with_.parts.rows);
     ProPro_Brw(changes ? request_ : Request::View, inv_, with_.parts);
-    if (!std::ranges::equal(with_.parts.rows, before, sameRow)) beforeParts_ = inv_;
+    if (listOf(with_.parts.rows) != before) beforeParts_ = inv_;
     followParts();
     w_.focus(*price1_);
 }
@@ -507,23 +535,27 @@ void GoodsForm::editParts() {
  */
 void GoodsForm::followParts() {
     if (!beforeParts_ || !isKit()) return;
+    const std::string parts = listOf(with_.parts.rows);
     KitSums sums = kitSums(with_.parts.rows);
     for (std::size_t i = 0; i < priceFields.size(); ++i)
         if (const auto price = inv_.*priceFields[i]; price != (*beforeParts_).*priceFields[i]) sums.precio[i] = price;
-    costTyped([&] { prices_->take(sums); })();
+    if (std::exchange(pricedParts_, parts) != parts)
+        typed_->partsChanged(pricedParts_, followedByPrices([this, sums] { prices_->take(sums); }));
     beforeParts_.reset();
 }
 
 void GoodsForm::addImported() {
     const auto foreign = [this] { return inv_.tippro && may::seeCosts(); };
-    w_.option("Tipo:", inv_.tippro, {{"Nacional", 0}, {"Importado", 1}});
+    w_.option("Tipo:", inv_.tippro, {{"Nacional", 0}, {"Importado", 1}}).accepted(whenTyped(w_, [this] {
+        typed_->note(inv_.tippro, [] {});
+    }));
     auto& factor = w_.entry("Factor cambio:", inv_.cambioext, "n-15.2");
     auto& cost = w_.entry("Último costo:", inv_.costoext, "n-15.2").beside();
     factor.tip("Indique el factor de Cambio Moneda Extranjera");
     cost.tip("Ingrese el último costo del producto en moneda|extranjera");
     for (Control* field : {&factor, &cost}) {
         field->size(amountWidth).showIf(foreign).enableIf([this] { return dct->modifcostos && !isKit(); });
-        acceptAmount(w_, *field, costTyped([this] { prices_->importTyped(); }));
+        acceptCost(*field, [this] { prices_->importTyped(); });
     }
 }
 
@@ -541,9 +573,9 @@ void GoodsForm::addCosts() {
     current.tip("Ingrese el costo actual del producto");
     previous.tip("Ingrese el costo anterior del producto");
     for (Control* field : {&current, &average, &previous}) field->size(amountWidth).enableIf(mayChange);
-    acceptAmount(w_, current, costTyped([this] { prices_->currentCostTyped(adding_); }));
-    acceptAmount(w_, previous, [] {});
-    acceptAmount(w_, average, costTyped([this] { prices_->averageCostTyped(adding_); }));
+    acceptCost(current, [this] { prices_->currentCostTyped(adding_); });
+    acceptCost(previous, {});
+    acceptCost(average, [this] { prices_->averageCostTyped(adding_); });
 }
 
 void GoodsForm::addServiceCost() {
@@ -551,14 +583,14 @@ void GoodsForm::addServiceCost() {
     w_.group("Costo");
     auto& amount = w_.entry("Costo en monto:", inv_.costopro, "n-16.2").enable(dct->modifcostos);
     auto& percent = w_.entry("Costo en %:", inv_.costopor, "n-6.2").enable(dct->modifcostos).beside();
-    acceptAmount(w_, amount, costTyped([this] { prices_->serviceCostTyped(adding_); }));
-    acceptAmount(w_, percent, costTyped([this] { prices_->servicePercentTyped(adding_); }));
+    acceptCost(amount, [this] { prices_->serviceCostTyped(adding_); });
+    acceptCost(percent, [this] { prices_->servicePercentTyped(adding_); });
 }
 
 void GoodsForm::addPriceRows() {
     w_.group("Precios");
     for (int n = 1; n <= 3; ++n) {
-        const auto fields = priceRow(w_, inv_, *prices_, n, priceName(n) + ":", "Utilidad %:");
+        const auto fields = priceRow(w_, inv_, *prices_, *typed_, n, priceName(n) + ":", "Utilidad %:");
         for (Control* field : fields)
             detail(*field).enable(dct->modifprecios).showIf([this] { return hasPrices(inv_); });
         if (n == 1) price1_ = fields[0];
@@ -574,8 +606,8 @@ void GoodsForm::addPriceRows() {
 /** Without a rate the price with tax only repeats the price, so that it can never make the price 0. */
 void GoodsForm::addOnePrice() {
     w_.group("Precio");
-    price1_ = &priceEntry(w_, inv_, *prices_, 1, "Precio (1):");
-    Control& withTax = priceWithTaxEntry(w_, *prices_, 1, "Precio con " + glo->idimpuesto + ":");
+    price1_ = &priceEntry(w_, inv_, *prices_, *typed_, 1, "Precio (1):");
+    Control& withTax = priceWithTaxEntry(w_, *prices_, *typed_, 1, "Precio con " + glo->idimpuesto + ":");
     for (Control* field : {price1_, &withTax})
         detail(*field).enable(dct->modifprecios).showIf([this] { return hasPrices(inv_); });
     withTax.enableIf([this] { return inv_.imppor != 0; });
@@ -677,7 +709,7 @@ void GoodsForm::addTaxes() {
         if (!limitsWrong()) lacksBefore(Step::details);
     };
     exempt.selected(reached).accepted([this] { exemptTicked(); });
-    rate.selected(reached).accepted(whenTyped(w_, [this] { passes(prices_->taxTyped()); }));
+    rate.selected(reached).accepted(whenTyped(w_, [this] { taxTyped(); }));
     if (!kind_.threeTaxes) return;
     if (dct->actimp2)
         w_.drop(dct->idimpuesto2 + ":", inv_.imppor2, rateChoices({dct->imppor2, inv_.imppor2})).tip(rateTip);
@@ -691,6 +723,11 @@ void GoodsForm::exemptTicked() {
         rateBefore_ = inv_.imppor;
     else
         inv_.imppor = rateBefore_ ? *rateBefore_ : usualVatRate();
+    taxTyped();
+}
+
+void GoodsForm::taxTyped() {
+    typed_->note({}, [this] { std::ignore = prices_->taxTyped(); });
     passes(prices_->taxTyped());
 }
 
@@ -778,7 +815,7 @@ bool GoodsForm::rateWrong() {
     for (int i = 0; i < 3; ++i)
         words += "|" + name + " " + "ABC"[i] + ":" + rates_[static_cast<std::size_t>(i)].plain();
     inv_.imppor = usualVatRate();
-    passes(prices_->taxTyped());
+    taxTyped();
     return !w_.passes({words, inv_.imppor});
 }
 
@@ -852,6 +889,7 @@ bool GoodsForm::catchUp() {
     const InventML typed = inv_, before = shown_;
     if (!mergeGoods(inv_, shown_, true)) throw qv::DbError(qv::Fail::gone, "Otra estación borró este registro.");
     answerLost_ = false;
+    typed_->beginAnew();
     const auto isClear = [&](auto stock) { return typed.*stock == before.*stock || typed.*stock == inv_.*stock; };
     if (std::ranges::all_of(stockFields, isClear)) return true;
     message(
@@ -862,6 +900,7 @@ bool GoodsForm::catchUp() {
 
 void GoodsForm::merge() {
     if (!mergeGoods(inv_, shown_)) return message("Otra estación borró este registro.");
+    typed_->beginAnew();
     prices_->hold(InventML(inv_));  // costs and prices may come from different hands now
     passes(prices_->taxTyped());    // and so may the rate
     message(

@@ -146,6 +146,8 @@ class Widget : public QWidget {
 
     /** Whether the user typed something that is not in the variable yet. */
     virtual bool typed() const { return false; }
+    /** Whether the text was typed over, be it the same again. */
+    virtual bool typedOver() const { return false; }
     /** Stores what was typed in the variable. False: it is no valid value, and the text stays to be corrected. */
     virtual bool accept() { return true; }
     /** Drops what was typed, and shows the variable again. */

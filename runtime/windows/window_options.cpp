@@ -55,6 +55,9 @@ bool leadsOn(const Window& window) {
 
 std::string typedIn(Control& field) { return field.state().widget ? field.state().widget->shown().toStdString() : ""; }
 
+bool wasTyped(const Control& field) { return hasChanged(field) || field.state().widget->typedOver(); }
+bool hasChanged(const Control& field) { return field.state().entered; }
+
 void dropTyped(Control& field) { field.state().widget->revert(); }
 
 }  // namespace ui

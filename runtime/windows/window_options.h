@@ -59,6 +59,9 @@ bool leadsOn(const Window& window);
 
 /** The text in a field now, accepted or not. With Window::computed it allows searching letter by letter. */
 std::string typedIn(Control& field);
+/** Whether the value of a field that is being accepted was typed, be it the same again. Else the cursor only passed. */
+bool wasTyped(const Control& field);
+bool hasChanged(const Control& field);  // to another value
 /** Gives up what was typed in a field and not accepted yet. */
 void dropTyped(Control& field);
 

@@ -89,6 +89,7 @@ void Entry::refresh() {
 QString Entry::shownName() const { return control.name ? words(qv::show(control.name)) : QString(); }
 
 bool Entry::typed() const { return text() != taken_; }
+bool Entry::typedOver() const { return editing() && editor_->isModified(); }
 
 void Entry::goBackTo(const std::optional<QString>& typing) {
     if (!typing) return revert();

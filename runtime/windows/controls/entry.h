@@ -16,6 +16,7 @@ class Entry : public Widget {
 
     void refresh() override;
     bool typed() const override;
+    bool typedOver() const override;
     bool accept() override;
     void revert() override { show(taken_); }
     std::optional<QString> typing() const override { return typed() ? std::optional(text()) : std::nullopt; }
