@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -8,13 +9,31 @@
 
 namespace shop {
 
+/** A line's price and discount, and the quantity for which they hold. */
+struct LineTerms {
+    LineTerms() = default;
+    explicit LineTerms(const DetMovML& det)
+        : cantidad(det.cantidad),
+          precosuni(det.precosuni),
+          precio(det.precio),
+          pordes(det.pordes),
+          montodescuento(det.montodescuento) {}
+
+    decltype(DetMovML::cantidad) cantidad;
+    decltype(DetMovML::precosuni) precosuni;
+    std::uint8_t precio = 0;
+    decltype(DetMovML::pordes) pordes;
+    decltype(DetMovML::montodescuento) montodescuento;
+};
+
 /** One line of a document with all that belongs to it. `det.fechora` tells lines apart, never the product. */
 struct Line {
     DetMovML det;
-    Ampliada amp;                      // its extended description; ten empty lines = none
-    std::vector<std::string> serials;  // typed or picked; saving takes them out of stock
-    std::vector<Line> parts;           // components of a kit: never counted, listed or sent
-    qv::Number pendingInSource = {};   // of a copied line, at the time of copying; 0 when it is not known
+    Ampliada amp;                          // its extended description; ten empty lines = none
+    std::vector<std::string> serials;      // typed or picked; saving takes them out of stock
+    std::vector<Line> parts;               // components of a kit: never counted, listed or sent
+    qv::Number pendingInSource = {};       // of a copied line, at the time of copying; 0 when it is not known
+    std::optional<LineTerms> agreed = {};  // of a copied line, until others are typed or another customer buys it
 };
 
 /** The state of a line, as DET:TIPODET stores it. */

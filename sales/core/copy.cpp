@@ -262,6 +262,7 @@ std::optional<Line> Copying::copy(const Line& from) {
     if (otherPrice || left != from.det.cantidad || discountLeftOut_ != leftOutBefore)
         earners_.renewCommission(line.det, inv, draft_.rules);
     line.det.tipodet = stateOf(line, from.det, inv);
+    line.agreed = LineTerms(line.det);
     return line;
 }
 

@@ -145,6 +145,7 @@ Greeting takeCustomer(Draft& draft, CustomerSource source, const UserChoices& us
     const ProCliML& pro = draft.pro;
     CpdocuML& cpd = draft.cpd;
     Greeting greeting = rule.greets ? greet(pro) : Greeting();
+    const bool another = cpd.codigo != pro.codigo;
     const bool otherTaxes = paysNoTax(cpd.tipocli.str()) != paysNoTax(pro.tipocli.str());
     if (source != CustomerSource::copied)
         draft.customerBefore.reset();
@@ -158,6 +159,7 @@ Greeting takeCustomer(Draft& draft, CustomerSource source, const UserChoices& us
     greeting.lostTerms = limitCopiedTerms(draft, changed);
     if (otherTaxes) taxAnew(draft, changed);
     if (!changed.empty()) draft.put(std::move(changed));  // all at once: he is taken wholly or not at all
+    if (another) draft.forgetAgreedTerms();
     if (source == CustomerSource::copied) return greeting;
     takeSeller(draft, rule, user);
     copyIdentity(pro, cpd);

@@ -105,6 +105,10 @@ void Draft::forgetSourceWithoutLines() {
     if (!rules.payer) copyPatient({}, cpd);  // only a clinic's windows show him
 }
 
+void Draft::forgetAgreedTerms() {
+    for (Line& line : lines_) line.agreed.reset();
+}
+
 void Draft::noteHeader() {
     if (!lines_.empty()) noteChange();
 }
@@ -139,6 +143,7 @@ void Draft::restoreValues(const recovery::Values& values) {
 }
 
 void Draft::restoreLine(Line& line, const InventML& product) {
+    if (isCopied(line.det)) line.agreed = LineTerms(line.det);
     if (kindOf(kind).needsSerials() && product.usaserial && line.det.tipodet == plain && !hasItsSerials(line))
         line.det.tipodet = withoutSerials;
 }

@@ -72,6 +72,9 @@ class Draft : public OpenDocument {
     /** A copy whose last line was removed keeps neither the warehouse nor the notes of its source, nor names it. */
     void forgetSourceWithoutLines();
 
+    /** Another customer buys what was copied: what was agreed for a quantity does not come back with it. */
+    void forgetAgreedTerms();
+
     /** The header has changed: a program that dies now finds it again with the lines. */
     void noteHeader();
 

@@ -176,6 +176,7 @@ void LineForm::addAmountFields() {
         if (ensureQuantity()) ensurePhoneFields();
     });
     price_->accepted([this] {
+        if (wasTyped(*price_)) termsTyped();
         priceAccepted_ = onwards() && ensurePrice();
         if (priceAccepted_) afterPrice();
     });
@@ -189,6 +190,7 @@ void LineForm::addAmountFields() {
         if (ensureQuantity()) ensurePhoneFields();
     });
     discountField_->accepted([this] {
+        if (wasTyped(*discountField_)) termsTyped();
         if (onwards() && ensureDiscount()) afterDiscount();
     });
 }
@@ -304,6 +306,7 @@ void LineForm::setDialogKeys(Control& field) {
     });
     field.on(key::F5, [this] {
         if (!allowed(dct->cambiarprecio, "cambiar precio") || withoutPrice() || !Precios(det_, inv_)) return;
+        termsTyped();
         priceBefore_ = det_.precosuni;
         priced_ = qv::Number(det_.cantidad);
     });

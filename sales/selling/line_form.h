@@ -70,6 +70,8 @@ class LineForm {
     bool ensurePhoneFields();
     bool ensureQuantity();
     bool ensureQuantityAllowed();
+    LineTerms termsBefore() const;
+    void termsTyped();
     bool ensureScalePrice();
     bool ensureGoods();
     bool ensureStock(bool asked);
@@ -129,6 +131,7 @@ class LineForm {
     std::pair<qv::Number, qv::Number> taken_;  // quantity and total of the line when its product was taken
     std::optional<qv::Number> settled_;        // the quantity that has passed its checks
     std::optional<qv::Number> priced_;         // the quantity for which the line got its price
+    bool typedForOther_ = false;               // its price was typed while it had another quantity than before
     bool withoutWarranty_ = false;             // and the cashier has said so
     bool needsCashier_ = false;                // something was refused, or has to be typed: scans wait
     bool failed_ = false;                      // the database could not store this product's line

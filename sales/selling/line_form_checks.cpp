@@ -24,7 +24,7 @@ namespace shop::sales {
 
 namespace {
 
-std::string discountText(const DetMovML& det) { return det.pordes ? "%" + Number(det.pordes).plain() : "0.00"; }
+std::string discountText(const LineTerms& terms) { return terms.pordes ? "%" + Number(terms.pordes).plain() : "0.00"; }
 
 }  // namespace
 
@@ -62,9 +62,10 @@ void LineForm::startOver() {
     if (finder_) finder_->show(det_.codpro);
     if (part()) applyListPrice();
     priceBefore_ = det_.precosuni;
-    discount_ = discountText(det_);
+    discount_ = discountText(LineTerms(det_));
     settled_.reset();
     priced_.reset();
+    typedForOther_ = false;
     if (!adding()) priced_ = Number(det_.cantidad);
     withoutWarranty_ = needsCashier_ = priceAccepted_ = failed_ = false;
     foundBy_ = FoundBy::code;
@@ -175,17 +176,32 @@ bool LineForm::ensureQuantityAllowed() {
     return ensureScalePrice();
 }
 
+/** What was agreed for a copied line with the quantity of its source, until other terms are typed; else what was stored. */
+LineTerms LineForm::termsBefore() const {
+    const bool agreed = line_.agreed && line_.agreed->cantidad == det_.cantidad && !withoutPrice();
+    return agreed ? *line_.agreed : LineTerms(before_.det);
+}
+
+/** Whoever types a price or a discount means that one, whatever was agreed for another quantity. */
+void LineForm::termsTyped() {
+    line_.agreed.reset();
+    typedForOther_ = det_.cantidad != before_.det.cantidad;
+}
+
 /** A scale gives its price when the quantity changes. A stored line that gets its quantity back has its own price again. */
 bool LineForm::ensureScalePrice() {
     const Number quantity = det_.cantidad;
+    const LineTerms before = termsBefore();
+    if (line_.agreed && quantity == before.cantidad) discount_ = discountText(before);
     const bool scaled = inv_.pvpporescala && !inv_.procompuesto && !part() && !withoutPrice() && !comesBackAsSold(det_);
-    const bool stored = !adding() && quantity == before_.det.cantidad;
+    const bool stored = !adding() && quantity == before.cantidad;
     if (!scaled) return true;
     if (!stored && !scaleLevel(inv_, quantity)) return refused(*quantity_, "Cantidad no posee escala de precio.");
     if (priced_ == quantity) return true;
     if (stored) {
-        det_.precosuni = before_.det.precosuni;
-        det_.precio = before_.det.precio;
+        det_.precosuni = before.precosuni;
+        det_.precio = before.precio;
+        typedForOther_ = false;
     } else {
         scaleLine(det_, inv_);
         applyTariffPrice();
@@ -268,8 +284,9 @@ qv::Verdict LineForm::applyDiscount() {
         totalAsSold(det_);
         return {};
     }
-    const DetMovML& was = before_.det;
-    const bool granted = det_.cantidad == was.cantidad && discount_ == discountText(was) && !withoutPrice() && !part();
+    const LineTerms was = termsBefore();
+    const bool granted = det_.cantidad == was.cantidad && !typedForOther_ && discount_ == discountText(was) &&
+                         !withoutPrice() && !part();
     qv::Verdict verdict;
     if (onlyQuantity()) {
         det_.pordes = granted || !draft_.precio || dct->actdesctopar ? Number(was.pordes) : Number();

@@ -325,6 +325,61 @@ TEST_P(Forms, AnAgreedPriceAndAGrantedDiscountStayWhileTheQuantityDoes) {
     EXPECT_EQ(std::to_string(chosen.det.precio) + " " + chosen.det.total.text(), "3 192.00");
 }
 
+TEST_P(Forms, ACopiedLineHasItsAgreedTermsAgainWithTheQuantityOfItsSource) {
+    dct->ventamenospvp = dct->allpvp = true, dct->facput = false;
+    const auto usual = [&](const Line& line) { MovimientoINFO_Frm(Request::Change, draft, line, habits); };
+    const auto quantity = [&](const Line& line) { MovimientoINFO_POS_Frm_PRECIO(draft, line, habits); };
+    const auto another = [&](const Line&) { welcome(draft, "C2"), welcome(draft); };
+    const struct {
+        const char* code;
+        std::vector<std::pair<std::function<void(const Line&)>, const char*>> steps;
+        const char* amounts;
+    } cases[] = {
+        {"P1", {{usual, "5\n\n"}}, "17.00 85.00"},
+        {"P1", {{usual, "5\n\n"}, {usual, "3\n\n"}}, "17.00 45.90"},
+        {"P1", {{quantity, "5\n"}, {quantity, "3\n"}}, "17.00 45.90"},
+        {"P1", {{usual, "5\n19\n"}, {usual, "3\n\n"}}, "19.00 57.00"},
+        {"P1", {{usual, "5\n17.00\n"}, {usual, "3\n\n"}}, "17.00 51.00"},  // as it was shown
+        {"P1", {{usual, "5\n\n"}, {another, nullptr}, {usual, "3\n\n"}}, "17.00 51.00"},
+        {"SCALED", {{usual, "12\n\n"}, {usual, "3\n\n"}}, "17.00 45.90"},
+        {"SCALED", {{quantity, "12\n"}, {quantity, "3\n"}}, "17.00 45.90"},
+        {"SCALED", {{usual, "12\n19\n"}, {usual, "3\n\n"}}, "20.00 60.00"},
+    };
+    ProCliML other = draft.pro;
+    other.codigo = "C2";
+    add(std::move(other));
+    goods("P1", 20, 50, [](InventML&) {});
+    goods("SCALED", 20, 50, [](InventML& inv) {
+        inv.pvpporescala = true;
+        inv.descala1 = 1, inv.hescala1 = 9, inv.descala2 = 10, inv.hescala2 = 49;
+    });
+    for (const auto& c : cases) {
+        SCOPED_TRACE(&c - cases);
+        Draft quote(SaleKind::quote, rules());
+        welcome(quote);
+        Line offered = typed(quote, c.code, 3);
+        offered.det.precosuni = 17, offered.det.pordes = 10;
+        totalLine(offered.det);
+        quote.put(offered);
+        CpdocuML source;
+        source.control = saveSale(quote).control;
+        ASSERT_TRUE(qv::get(source));
+        draft.begin();
+        welcome(draft);
+        draft.precio = 1;
+        copyDocument(draft, source, Source::quote, false);
+        for (const auto& [open, keys] : c.steps) {
+            const Line line = draft.lines().at(0);
+            if (keys)
+                play([&] { open(line); }, [&](User& u) { u.type(keys); });
+            else
+                open(line);
+        }
+        const DetMovML& det = draft.lines().at(0).det;
+        EXPECT_EQ(det.precosuni.text() + " " + det.total.text(), c.amounts);
+    }
+}
+
 TEST_P(Forms, ACopiedLineThatIsChangedKeepsToTheRulesOfItsDocument) {
     goods("P1", 100, 50, [](InventML& inv) { inv.imppor2 = 10; });
     const auto changed = [&](Draft& document) {
