@@ -123,7 +123,9 @@ void LineEffects::completeLine(Line& line, const InventML& inv, const CpdocuML& 
     if (asSold()) return;
     det.costoact = inv.costoact;
     det.costopro = inv.costopro;
-    if (rules_.sellerPerLine && !det.codven.empty() && det.codven != cpd.codven) return;  // with his name
+    // A line has the name of a seller who was chosen for it. Where a server was chosen, nobody asked for a seller.
+    const bool chosen = !det.nombre.empty() && (det.codser.empty() || isCopied(det));
+    if (rules_.sellerPerLine && chosen && !det.codven.empty() && det.codven != cpd.codven) return;
     det.codven = cpd.codven;
     det.nombre = seller ? seller->nombre.str() : "***";
 }

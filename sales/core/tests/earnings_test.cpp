@@ -108,6 +108,29 @@ TEST_P(Earnings, TheOwnPercentageOfAProductIsOfTheWholeLineAndLeavesItsServerHis
     EXPECT_EQ(fields(lines.at(1).det, earned), "3.15 1 3.15");
 }
 
+TEST_P(Earnings, ALineWithoutASellerOfItsOwnBelongsToThatOfTheHeader) {
+    add(product("P", 100, 50));
+    Vendedores ven;
+    ven.codven = "V2", ven.nombre = "Eva";
+    qv::insert(ven);
+    Servidores svd;
+    svd.codser = "S1";
+    Draft draft(SaleKind::invoice, rules());
+    draft.rules.sellerPerLine = true;
+    welcome(draft);
+    Line served = typed(draft, "P", 1), sold = typed(draft, "P", 1);
+    serveLine(served.det, stored("P"), svd);
+    Vendedores own;
+    own.codven = "V1", own.nombre = "Luis";
+    sellLine(sold.det, stored("P"), own);
+    draft.put({served, sold});
+    draft.cpd.codven = "V2";  // a wrong one stood there
+    const Payment payment(draft, true);
+    const std::vector<Line> lines = lineStore::read(saveSale(draft).control);
+    EXPECT_EQ(fields(lines.at(0).det, {"CODVEN", "NOMBRE"}), "V2 Eva");
+    EXPECT_EQ(fields(lines.at(1).det, {"CODVEN", "NOMBRE"}), "V1 Luis");
+}
+
 TEST_P(Earnings, TheSecondRegimeHasItsOwnNumbersAndWithheldVatThoseOfReturns) {
     InventML phone = product("TEL", 100, 1);
     phone.usaserial = phone.garantia = true;
