@@ -48,8 +48,14 @@ qv::Verdict TaxEntry::typed(const Number& base, const Number& limit, const TaxWo
         return {};
     }
     set(typed.number);
-    if (amount != Money(base * rate / 100)) rate = std::min(amount * 100 / base, highestRate);
+    findRate(base);
     return {};
+}
+
+void TaxEntry::findRate(const Number& base) {
+    if (amount == Money(base * rate / 100)) return;
+    const Number exact = amount * 100 / base, whole = exact.rounded(0);
+    rate = std::min(amount == Money(base * whole / 100) ? whole : exact, highestRate);
 }
 
 qv::Verdict vatWithheldTyped(TaxEntry& withheld, const CpdocuML& document, const Number& usualRate) {

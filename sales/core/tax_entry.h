@@ -27,10 +27,10 @@ struct TaxEntry {
     void clear() { *this = {}; }
     void takeBack() { set(amount); }  // what was typed and not accepted
 
-    /**
-     * Reads `text`. An amount may not exceed `limit`, and gives the rate anew unless it is what the present rate gives.
-     * After a refusal, amount and rate are 0.
-     */
+    /** Finds the rate of the amount: the present one if it gives that to the cent, else a whole percentage that does. */
+    void findRate(const qv::Number& base);
+
+    /** Reads `text`. An amount may not exceed `limit`, and gives the rate. After a refusal, amount and rate are 0. */
     qv::Verdict typed(const qv::Number& base, const qv::Number& limit, const TaxWords& words = {});
 };
 

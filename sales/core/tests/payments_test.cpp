@@ -345,18 +345,22 @@ TEST_P(Payments, WhoMayNotWriteCreditNotesTakesOnlyTheTaxThatIsWithheld) {
 TEST(TaxEntry, TakesAmountsAndRates) {
     const struct {
         const char *typed, *base, *outcome;
+        const char* rate = "16";  // the present one
     } cases[] = {
         {"8%", "1000", "80.00 8.00 "},
         {"%8", "1000", "80.00 8.00 "},
         {"80", "1000", "80.00 8.00 "},
-        {"0.05", "0.33", "0.05 16.00 "},  // what the rate gives, rounded, keeps that rate
+        {"0.05", "0.33", "0.05 16.00 "},            // what the rate gives, rounded, keeps that rate
+        {"5.05", "31.55", "5.05 16.00 ", "17.43"},  // a whole percentage, where one gives the amount
+        {"3.79", "5.05", "3.79 75.00 "},
+        {"5.50", "31.55", "5.50 17.43 "},
         {"1,000.01", "1000", "0.00 0.00 Impuesto no puede ser mayor al monto neto de la transacción."},
         {"120%", "1000", "0.00 0.00 % Impuesto no puede ser mayor al 100 %."},
         {"-5", "1000", "0.00 0.00 El monto no puede ser negativo."},
         {"diez", "1000", "0.00 0.00 Indique un monto (10) o un porcentaje (10%)."},
     };
     for (const auto& each : cases) {
-        TaxEntry tax{each.typed, 0, 16};
+        TaxEntry tax{each.typed, 0, Number::of(each.rate)};
         const std::string why = tax.typed(Number::of(each.base), Number::of(each.base)).why();
         EXPECT_EQ(tax.amount.text() + " " + tax.rate.text() + " " + why, each.outcome);
     }
