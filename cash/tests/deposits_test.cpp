@@ -193,6 +193,9 @@ TEST_P(DepositsOn, TheBankMovementIsCheckedOnEveryWay) {
         u.type("R1\n\n\n");
         told(u, "No ha indicado el banco.");
         u.type("B1\n");
+        u.click("Beneficiario:"), u.type("Banco Norte");
+        u.click("Referencia:"), u.type("R2\n");
+        EXPECT_EQ(u.value("Beneficiario:"), "Banco Norte") << "it was typed";
         for (const auto& [amount, refusal] : {std::pair("0\n", "Monto no puede ser cero (0)"),
                                               std::pair("-5\n", "El monto del depósito debe ser mayor que cero (0)")}) {
             u.click("Monto:");

@@ -27,8 +27,11 @@ using StoreBankMovement = std::function<void(Movbanco& mov, const std::vector<Co
 /** A new deposit of money from the cash registers, which proposes their total as its amount. True: it is stored. */
 bool MovBancoDepositos(const qv::Number& total, const StoreBankMovement& store);
 
-/** The form of one accounting line, which the caller stores. A new line proposes the amount that balances the entry. */
-bool Act_Cuentas1(ui::Request request, Conbanco& con, const qv::Number& difference);
+/**
+ * The form of one accounting line, which the caller stores. A new line proposes the amount that balances the entry. With
+ * another account it gets the name of that as its description, unless one was typed; `proposed` is one that nobody typed.
+ */
+bool Act_Cuentas1(ui::Request request, Conbanco& con, const qv::Number& difference, const std::string& proposed = "");
 
 /** Pickers of bank accounts. A window that uses both needs a record for each, as in Bancos other("ABAN1"). */
 bool SeleccBanco(ui::Request request, Bancos& ban);

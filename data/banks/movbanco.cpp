@@ -1,4 +1,7 @@
 #include "data/banks/banks.h"
+
+#include <algorithm>
+
 #include "data/banks/movements.h"
 #include "data/company/numbers.h"
 #include "data/company/period.h"
@@ -22,18 +25,22 @@ using namespace ui;
 
 namespace shop {
 
-bool Act_Cuentas1(Request request, Conbanco& con, const qv::Number& difference) {
+bool Act_Cuentas1(Request request, Conbanco& con, const qv::Number& difference, const std::string& proposed) {
     Cuentas cue;
     CentrosCostos cen;
     Beneficiarios ben;
-    std::string account = con.cuentacon.str();
+    std::string account = con.cuentacon.str(), notTyped = proposed;
+    cue.cuentacon = account;
+    if (proposed.empty() && !account.empty() && qv::get(cue)) notTyped = cue.nombre.str();
     Form w("Movimiento banco", request, con);
     w.titles("Agregando asiento", "Modificando asiento");
     if (request == Request::Insert) (difference < 0 ? con.debitos : con.creditos) = qv::abs(difference);
     w.entry("Cuenta:", con.cuentacon).lookup(cue, Cuentas_Bancos_Brw).required().accepted([&] {
         if (cue.cuentacon == account) return;  // accepted again by "Aceptar": the text is the user's
         account = cue.cuentacon.str();
+        if (!con.descrip1.empty() && con.descrip1 != notTyped) return;
         con.descrip1 = cue.nombre;
+        notTyped = con.descrip1.str();
     });
     w.entry("Centro Costo:", con.codcc)
         .lookup(cen, CentrosCosto_Brw)
@@ -239,7 +246,6 @@ bool Movement::enterField() {
 
 void Movement::enterReference() {
     if (!enterField() || !use_.proposed) return;
-    mov_.beneficiario = glo->nombre.str();
     if (!mov_.codigo.empty()) return;
     const UnknownCode noneTyped;
     if (Bancos chosen; use_.pickBank(Request::Select, chosen)) {
@@ -337,7 +343,10 @@ void Movement::distribute() {
 }
 
 void Movement::edit(Request request) {
-    const auto form = [this](Request wanted) { return Act_Cuentas1(wanted, con_, differenceOf(lines_)); };
+    const auto form = [this](Request wanted) {
+        const bool own = std::ranges::count(ownLines(mov_, ban_), con_.descrip1, &Conbanco::descrip1);
+        return Act_Cuentas1(wanted, con_, differenceOf(lines_), own ? con_.descrip1.str() : "");
+    };
     // New ones are asked for one after the other, until they balance
     while (ui::edit(w_, *rows_, con_, lines_, request, form) && request == Request::Insert && !balanced()) {}
 }

@@ -91,6 +91,10 @@ TEST_P(BankMovementOn, IsStoredWithItsLinesOnceTheyBalance) {
              u.type("Tienda\tLuis Mora\t");
              EXPECT_EQ(u.value("Descripción:"), "Cuenta 6.1");
              u.type("Compra\t");
+             for (const char* account : {"2.1\t", "6.1\t"}) {
+                 u.click("Cuenta:"), u.type(account);
+                 EXPECT_EQ(u.value("Descripción:"), "Compra") << "it was typed";
+             }
              u.shot("banks/line.png");
              u.click("Débito:");
              u.press(key::Ctrl + 'A');
