@@ -4,6 +4,7 @@
 
 #include "data/company/session.h"
 #include "runtime/store/connection.h"
+#include "sales/core/line.h"
 #include "sales/core/settlement_rows.h"
 
 using qv::Number;
@@ -108,6 +109,13 @@ void CreditNote::showShare() {
     base = share_.base();
     vat.rate = share_.rates[share_.firstRate()].percent;
     vat.set(share_.vat());
+    accepted_ = {base, vat, typed_};
+}
+
+void CreditNote::takeBack() {
+    base = accepted_.base;
+    vat = accepted_.vat;
+    typed_ = accepted_.typed;
 }
 
 /** Base and VAT are rounded apart, so that they can be a cent more than the note. Then the VAT gives way. */
@@ -115,29 +123,37 @@ qv::Verdict CreditNote::checkTyped() {
     const Money cent = Number(1, 2);
     const auto excess = [this] { return excessOf(partsOf(share_, markedTotal(documents)), markedTotal(documents)); };
     if (vat.amount && excess() == cent) vat.set(vat.amount - cent);
-    if (excess() <= 0) return {};
-    showShare();
-    return partsTooHigh();
+    if (excess() > 0) {
+        takeBack();
+        return partsTooHigh();
+    }
+    accepted_ = {base, vat, typed_};
+    return {};
 }
 
 qv::Verdict CreditNote::baseTyped() {
     if (base < 0) {
-        showShare();
+        takeBack();
         return negativeAmount;
     }
     typed_ = true;
     vat.follow(base);
-    if (!base) vat.clear();
     return checkTyped();
 }
 
+/** A VAT that is refused leaves its rate to the next base. One that was typed as 0 has none. */
 qv::Verdict CreditNote::vatTyped() {
-    const TaxEntry before = vat;  // the user may have passed it only, and the share of several rates is no single one
+    TaxEntry before = vat;
+    before.takeBack();
+    if (vat.text == before.text) return {};  // it was only passed, and the share of several rates is no single one
+    const bool asAmount = !sales::AmountOrPercent::of(vat.text.str()).percent;
     const qv::Verdict verdict = vat.typed(base, base);
-    if (verdict.ok() && vat.amount == before.amount) {
+    const bool same = vat.amount && vat.amount == before.amount;
+    if (verdict.refused() || same)
         vat.rate = before.rate;
-        return {};
-    }
+    else if (!vat.amount && asAmount)
+        vat.rate = 0;
+    if (same) return {};
     typed_ = true;
     return verdict.refused() ? verdict : checkTyped();
 }
@@ -150,7 +166,7 @@ AmountParts CreditNote::partsOf(const AmountParts& share, const Number& amount) 
     for (AmountParts::Rate& each : parts.rates) each.base = each.tax = 0;
     parts.rates[rate].base = base;
     parts.rates[rate].tax = vat.amount;
-    if (!parts.rates[rate].percent) parts.rates[rate].percent = vat.rate;
+    if (!parts.rates[rate].percent && vat.amount) parts.rates[rate].percent = vat.rate;
     parts.withheld = std::min(parts.withheld, vat.amount);
     parts.exempt = 0;
     parts.exempt = std::max<Number>(amount + parts.withheld - parts.unbooked - parts.total(), 0);

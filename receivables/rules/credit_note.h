@@ -37,9 +37,15 @@ struct CreditNote {
 
   private:
     void showShare();
+    void takeBack();
     qv::Verdict checkTyped();
 
     bool typed_ = false;
+    struct {
+        Money base;
+        TaxEntry vat;
+        bool typed = false;
+    } accepted_;         // to which a refusal goes back
     AmountParts share_;  // what the note takes of the documents
     qv::Verdict stillSold_;
 };

@@ -539,8 +539,21 @@ TEST_P(Clerk, SeesTheVatOfSeveralInvoicesAndTypesThatOfASingleOne) {
         u.type("58\n");
         told(u, "La base imponible y su IVA suman más que la nota de crédito.|Indique la base sin el impuesto.");
         EXPECT_EQ(u.focus() + " " + u.value("Base imponible:"), "Base imponible: 50.00");
-        u.type("25\n");
-        EXPECT_EQ(u.value("Monto IVA:"), "4.00");
+        for (const char* base : {"0\n", "30\n"}) u.click("Base imponible:"), u.type(base);
+        EXPECT_EQ(u.value("Monto IVA:"), "4.80") << "it follows the base, also after a 0";
+        for (const auto& [vat, refusal] : {std::pair("29\n", "La base imponible y su IVA suman más"),
+                                           std::pair("31\n", "Impuesto no puede ser mayor al monto neto")}) {
+            u.click("Monto IVA:"), u.type(vat);
+            EXPECT_TRUE(has(u.message(), refusal)) << u.message();
+            u.answer("Aceptar");
+            EXPECT_EQ(u.value("Base imponible:"), "30.00") << "it was not refused";
+        }
+        u.click("Base imponible:"), u.type("20\n");
+        EXPECT_EQ(u.value("Monto IVA:"), "3.20");
+        u.click("Monto IVA:"), u.type("0\n");
+        u.click("Base imponible:"), u.type("25\n");
+        EXPECT_EQ(u.value("Monto IVA:"), "0.00") << "it was typed";
+        u.click("Monto IVA:"), u.type("16%\n");
         describeAndAccept(u);
     });
     const CpdocuML note = rowOf("N/CxFAC", "000030");
