@@ -169,6 +169,8 @@ TEST_P(Clerk, APartPaymentWithholdsFromItsShareOfTheBase) {
         u.press(key::Esc);
         EXPECT_EQ(u.value("Base imponible:"), "500.00");
         EXPECT_EQ(u.value("Neto a cobrar:"), "570.00");
+        for (const char* tax : {"20\n", "2%\n"}) u.click("Retención ISLR:"), u.type(tax);
+        EXPECT_EQ(u.value("Base imponible:"), "500.00") << "not the 1,000.00 that belong to the 20";
         for (const auto& [field, code] : {std::pair("Tipo:", "SERV"), {"Cobrador:", "V1"}}) {
             u.click(field);
             u.type("X");

@@ -246,6 +246,9 @@ void ReceiptWindow::incomeTaxTyped() {
                                     .aboveHundred = "% Retención no puede ser mayor al 100 %.",
                                     .negative = negativeAmount};
     const Number total = receipt_.total();
+    const bool hasBase = baseTyped_ || !less_.incomeTaxBase;
+    if (!hasBase)
+        less_.incomeTaxBase = withholdable_.incomeTaxBase;  // an amount typed before may have told another one
     const bool tellsBase = !baseTyped_ && !sales::AmountOrPercent::of(incomeTax_.text.str()).percent;
     qv::Verdict verdict = incomeTax_.typed(less_.incomeTaxBase, total, words);
     if (verdict.ok() && incomeTax_.amount > total - less_.advance)
@@ -256,7 +259,8 @@ void ReceiptWindow::incomeTaxTyped() {
     if (!w_.passes({verdict, incomeTax_.text})) return proposeIncomeTax();
     if (tellsBase) {
         less_.incomeTaxBase = baseOfIncomeTax(incomeTax_.amount, Number(customer_.porret), withholdable_);
-        incomeTax_.rate = std::min<Number>(incomeTax_.amount * 100 / less_.incomeTaxBase, 100);
+        incomeTax_.rate = Number(customer_.porret);
+        incomeTax_.findRate(less_.incomeTaxBase);
     }
     withholdIncomeTax();
 }
