@@ -814,6 +814,26 @@ TEST_P(Clerk, GoesUpFromTheIncomeTaxToItsBaseAndOnToTheAdvance) {
                              "PAGxFAC 000010 90.00"}));
 }
 
+TEST_P(Clerk, DueDatesFollowTheDateOfIssueUnlessTheyWereTyped) {
+    dct->modiffec = true;
+    inAccount([](User& u) {
+        const auto issue = [&](const char* date) { u.click("Fec. Emis/exped:"), u.type(date); };
+        u.press(key::Alt + 'G');
+        u.type("3\nCuotas\n10/03/2026\n30\n");
+        issue("05/03/2026\n");
+        EXPECT_EQ(u.value("1 er Vencimiento:"), "04/04/2026");
+        u.click("Monto Global:"), u.type("300\n");
+        u.press(key::Down);
+        u.type("\n15/05/2026\n\n");
+        issue("06/03/2026\n");
+        EXPECT_EQ(u.lines(4), (Lines{"1/3\t05/04/2026\t100.00", "2/3\t15/05/2026\t100.00", "3/3\t04/06/2026\t100.00"}));
+        u.click("1 er Vencimiento:"), u.type("05/04/2026\n");  // as it was shown
+        issue("09/03/2026\n");
+        EXPECT_EQ(u.value("1 er Vencimiento:"), "05/04/2026");
+        u.click("Cancelar");
+    });
+}
+
 TEST_P(Clerk, MovesADueDateAndChangesADescription) {
     const std::string sold = invoice(1);
     dct->reconversion = true;

@@ -1,5 +1,7 @@
 #include "sales/totals/bill_fields.h"
 
+#include <utility>
+
 #include "data/company/session.h"
 #include "data/lookups/lookups.h"
 #include "runtime/windows/window_options.h"
@@ -72,16 +74,19 @@ void BillFields::addTerms() {
     issued_->locked(!use_.issuedInPeriod && !dct->modiffec);  // in the receivables no month stops another date
     issued_->needed("No ha indicado la fecha de emisión o expedición").accepted([this] {
         if (plan.fecha && !w_.back()) ensureIssuedInPeriod();
+        followIssue();
     });
     days_ = &w_.entry("Días de Vencimiento:", plan.diasgir, "n3").needed("No ha indicado el intervalo de vencimiento");
     days_->accepted([this] {
         if (plan.diasgir < 0) return w_.refuse(*days_, "El intervalo de vencimiento no puede ser negativo.");
         first_ = plan.fecha + plan.diasgir;
+        firstFrom_ = plan.fecha;
         termsChanged(DueDates::anew);
     });
     due_ = &w_.entry("1 er Vencimiento:", first_, "d06b").needed("No ha indicado la fecha del primer vencimiento.");
-    due_->accepted([this] {
-        if (ensureFirstDue()) termsChanged(DueDates::anew);
+    due_->touched().accepted([this] {
+        if (wasTyped(*due_)) firstFrom_ = {};
+        if (hasChanged(*due_) && ensureFirstDue()) termsChanged(DueDates::anew);
     });
     if (use_.typedAmount) {
         addAmount();
@@ -151,6 +156,7 @@ Control& BillFields::addChangeCommand() {
 
 void BillFields::startAgain() {
     plan = proposed;
+    firstFrom_ = plan.fecha;
     count_ = static_cast<std::uint8_t>(plan.bills.size());
     first_ = plan.bills.empty() ? qv::Date() : plan.bills.front().fecvenc;
     if (plan.bills.empty()) handling = interest = 0;
@@ -188,6 +194,20 @@ bool BillFields::ensureFirstDue() {
     if (!use_.firstDueAfterIssue || first_ >= plan.fecha) return true;
     w_.refuse(*due_, dueTooEarly);
     return false;
+}
+
+/** Due dates that were worked out follow another date of issue. Those that were typed stay, also that of a single bill. */
+void BillFields::followIssue() {
+    const qv::Date due = first_;
+    if (!plan.fecha || !due || !firstFrom_ || due != firstFrom_ + plan.diasgir) return;
+    firstFrom_ = plan.fecha;
+    first_ = plan.fecha + plan.diasgir;
+    int later = 0;
+    for (TEMPGIROS& bill : plan.bills) {
+        if (bill.fecvenc == due + later) bill.fecvenc = first_ + later;
+        later += plan.diasgir;
+    }
+    rows_->reload();
 }
 
 /** Works out the total, and the plan again if there is one. */

@@ -62,6 +62,7 @@ class BillFields {
     void amountTyped();
     bool ensureIssuedInPeriod();
     bool ensureFirstDue();
+    void followIssue();
     enum class DueDates : std::uint8_t { stay, anew };
     void termsChanged(DueDates dates);
     void makePlan(DueDates dates);
@@ -75,6 +76,7 @@ class BillFields {
     TEMPGIROS bill_;
     std::uint8_t count_ = 0;
     qv::Date first_;
+    qv::Date firstFrom_;  // the date of issue from which the first due date was worked out; empty: it was typed
     Money total_, sum_;
     Money planned_;                  // the total for which the bills were made
     std::vector<TEMPGIROS> agreed_;  // as the user left them; their amounts return with their total
