@@ -617,6 +617,19 @@ TEST_P(GoodsFormOn, ShowsNoCostsToWhoMayNotSeeThem) {
     EXPECT_EQ(read("A").precio1.text() + " " + read("A").costopro.text(), "30.00 " + cost);
 }
 
+TEST_P(GoodsFormOn, HasItsStockAgainThatWasMarkedByMistake) {
+    InventML inv;
+    play([&] { EXPECT_TRUE(Updateproductos(Request::Insert, inv)); },
+         [](User& u) {
+             u.type("FER\tTORNILLERÍA\t\tT-1\tTornillo\t"), type(u, "Costo Actual:", "10");
+             u.press(key::Alt + '2'), type(u, "01 Desconocido:", "7"), u.press(key::Alt + '1');
+             for (const char* box : {"¿Producto con seriales?", "¿Kit o producto compuesto?"})
+                 u.click(box), u.click(box);
+             u.click("Aceptar");
+         });
+    EXPECT_EQ(read("T-1").existencia.text(), "7.000");
+}
+
 TEST_P(GoodsFormOn, TakesBackTheCostsOfAKitThatIsNoneAfterAll) {
     add(goods("A", "Tornillo"));
     dct->modifcostos = false;

@@ -206,6 +206,7 @@ class GoodsForm {
     bool answerLost_ = false;               // of the last saving
     std::optional<InventML> beforeParts_;   // the kit before its components changed; its prices have yet to follow them
     std::string pricedParts_;               // the components that costs and prices follow now
+    std::vector<qv::Number> typedStock_;    // of a new product that is marked as a kit or with serials
     InventML shown_;                        // as it was when the user began
     ProductDetails with_;
     DepartML dep_;
@@ -475,7 +476,10 @@ void GoodsForm::addKind() {
     for (Control* box : {&serials, &kit}) box->enable(adding_).accepted([this] { kindTicked(); });
 }
 
-/** Follows the boxes for kits and serials. Such a product's stock cannot be typed, so a typed one is dropped. */
+/**
+ * Follows the boxes for kits and serials. Such a product's stock cannot be typed, so a typed one goes until neither box is
+ * ticked.
+ */
 void GoodsForm::kindTicked() {
     if (isKit() && isOpenProduct(inv_)) {
         inv_.procompuesto = false;
@@ -490,8 +494,13 @@ void GoodsForm::kindTicked() {
     }
     if (!inv_.usaserial) inv_.garantia = false;
     if (inv_.usaserial && !with_.serials.empty()) return;  // its stock is their count
-    if (isKit() || inv_.usaserial || !with_.serials.empty())
-        for (const auto stock : stockFields) inv_.*stock = 0;
+    const bool marked = isKit() || inv_.usaserial;
+    if (marked && typedStock_.empty()) {
+        for (const auto stock : stockFields) typedStock_.push_back(std::exchange(inv_.*stock, 0));
+    } else if (!marked && !typedStock_.empty()) {
+        for (std::size_t i = 0; i < stockFields.size(); ++i) inv_.*stockFields[i] = typedStock_[i];
+        typedStock_.clear();
+    }
     with_.serials.clear();
 }
 
