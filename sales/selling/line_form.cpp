@@ -200,8 +200,12 @@ void LineForm::addWarrantyFields() {
     const auto shown = [this] { return warranted(); };
     warranty_ = &w_.entry("Días garantía:", det_.mesvenc, "n5").size(150).touched().showIf(shown);
     warranty_->locked(viewing()).accepted([this] {
-        const bool changed = !det_.fechavence || det_.mesvenc != before_.det.mesvenc;
-        if (changed) det_.fechavence = det_.mesvenc > 0 ? qv::Date::today() + det_.mesvenc : qv::Date();
+        const DetMovML& was = before_.det;
+        const bool asBefore = det_.mesvenc == was.mesvenc;
+        if (!det_.fechavence || !asBefore || wasTyped(*warranty_)) {
+            det_.fechavence = det_.mesvenc > 0 ? qv::Date::today() + det_.mesvenc : qv::Date();
+            if (asBefore && was.fechavence) det_.fechavence = was.fechavence;
+        }
         if (onwards()) w_.post(*ok_);
     });
     Control& date = w_.entry("Fec. vcto. garantía:", det_.fechavence).beside().showIf(shown);

@@ -110,6 +110,17 @@ TEST_P(Forms, APriceByQuantityIsShownFromTheStart) {
     EXPECT_EQ(line.det.total.text(), "900.00");
 }
 
+TEST_P(Forms, TheDateOfAWarrantyFollowsItsDays) {
+    goods("P1", 100, 5, [](InventML& inv) { inv.garantia = true; });
+    const Line line = enter([](User& u) { u.type("P1\n\n30\n"); });
+    play([&] { MovimientoINFO_Frm(Request::Change, draft, line, habits); },
+         [](User& u) {
+             for (const char* days : {"60", "30"}) u.click("Días garantía:"), u.type(days), u.click("Cantidad:");
+             u.click("Aceptar");
+         });
+    EXPECT_EQ(draft.lines().at(0).det.fechavence - qv::Date::today(), 30);
+}
+
 TEST_P(Forms, AcceptingWithTheMouseMeetsEveryCheck) {
     goods("P1", 100, 5, [](InventML& inv) {
         inv.pvpporescala = inv.garantia = true;
