@@ -351,6 +351,12 @@ TEST_P(GoodsFormOn, LeavesThePriceOfAKitWhoseComponentsAreOnlyLookedAt) {
              });
         EXPECT_EQ(read("K").precio1.text(), price);
     }
+    play([&] { EXPECT_TRUE(Updateproductos(Request::Change, kit)); },
+         [](User& u) {
+             u.click("Utilidad %:"), u.type("20");
+             u.press(key::F6), u.click("Salir"), u.click("Aceptar");
+         });
+    EXPECT_EQ(read("K").precio1.text(), "37.50") << "the margin counts, of a cost of 30.00";
 }
 
 TEST_P(GoodsFormOn, KeepsThePriceOfANewKitThatGotAComponentByMistake) {

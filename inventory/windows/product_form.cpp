@@ -766,7 +766,9 @@ void GoodsForm::addCommands() {
     auto& components = w_.command("C&omponentes", [this] { editParts(); }).icon("package");
     components.tip("Muestra ventana para el mantenimiento de|componentes de un Kit o producto compuesto.|[F6]");
     components.showIf([this] { return isKit(); }).enableIf([this] { return isKit(); });
-    w_.on(key::F6, [this, &components] { w_.post(components); });
+    w_.on(key::F6, [this, &components] {
+        if (acceptField(w_)) w_.post(components);
+    });
     if (dct->reconversion) w_.command(dct->nombremoneda, [this] { Muestra_Precios_BC(inv_); });
     w_.save("&Aceptar", [this] { return save(); }).selected([this] { check(); });
     w_.cancel("&Cancelar");

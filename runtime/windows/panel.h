@@ -51,6 +51,7 @@ class Panel : public QWidget {
     Cause now;
     void send(ControlState& control) { sent_ = &control; }
     void post(ControlState& button) { posted_.push_back(&button); }
+    bool acceptFocus() { return !state_.focus || accept(*state_.focus, false); }  // at once
     void leave(bool completed);
     void end();      // closes it unasked: the program ends
     void showNow();  // the screen follows the variables

@@ -58,6 +58,8 @@ std::string typedIn(Control& field) { return field.state().widget ? field.state(
 bool wasTyped(const Control& field) { return hasChanged(field) || field.state().widget->typedOver(); }
 bool hasChanged(const Control& field) { return field.state().entered; }
 
+bool acceptField(Window& window) { return window.state().panel->acceptFocus(); }
+
 void dropTyped(Control& field) { field.state().widget->revert(); }
 
 }  // namespace ui

@@ -62,6 +62,8 @@ std::string typedIn(Control& field);
 /** Whether the value of a field that is being accepted was typed, be it the same again. Else the cursor only passed. */
 bool wasTyped(const Control& field);
 bool hasChanged(const Control& field);  // to another value
+/** Accepts the field with the focus, as whoever leaves it does. False: it is refused. */
+bool acceptField(Window& window);
 /** Gives up what was typed in a field and not accepted yet. */
 void dropTyped(Control& field);
 
