@@ -185,6 +185,34 @@ TEST_P(Clerk, APartPaymentWithholdsFromItsShareOfTheBase) {
     expectAccount("580.00");
 }
 
+TEST_P(Clerk, AnIncomeTaxThatWasTypedStaysWhenItsBaseIsCorrected) {
+    changeCustomer([](ProCliML& pro) { pro.calcimpuesto = true, pro.porret = 3; });
+    invoice(10);
+    inAccount([](User& u) {
+        u.press(key::Alt + 'P');
+        u.type("\n580\n\n");
+        u.press(key::Esc);
+        const struct {
+            const char *before, *typed, *slip, *base, *stays, *rate;
+        } cases[] = {
+            {"500\n", "15\n", "0\n", "400\n", "15.00", "3.75 %"},
+            {"500\n", "1\n", "33.50\n", "33.37\n", "1.00", "3.00 %"},  // the customer's rate gives it, too
+            {"500\n", " \n", "0\n", "400\n", "0.00", ""},              // he withholds nothing this time
+            {"500\n", "2%\n", "0\n", "400\n", "8.00", "2.00 %"},
+        };
+        for (const auto& each : cases) {
+            u.click("Base imponible:"), u.type(each.before);
+            u.click("Retención ISLR:"), u.type(each.typed);
+            for (const char* base : {each.slip, each.base}) u.click("Base imponible:"), u.type(base);
+            EXPECT_EQ(u.value("Retención ISLR:"), each.stays);
+            EXPECT_TRUE(u.shows(each.rate)) << each.rate;
+        }
+        u.click("Tipo:"), u.type("SERV\n");
+        describeAndAccept(u);
+    });
+    EXPECT_EQ(rows(), (Lines{"N/CxIMP 000010 IMP 8.00", "PAGxFAC 000010 572.00"}));
+}
+
 TEST_P(Clerk, ThePaperAboutTheIncomeTaxMayComeAfterTheMoney) {
     changeCustomer([](ProCliML& pro) { pro.calcimpuesto = true, pro.porret = 2; });
     saved(trySaving(inCash({marked(invoice(8), 816)})));

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <optional>
 
 #include "data/company/session.h"
 #include "data/documents/kinds.h"
@@ -67,8 +68,9 @@ class ReceiptWindow {
     PaymentSplit split_{receipt_.split, customer_};
     Money total_;
     sales::TaxEntry incomeTax_, vat_, further_[3];
-    bool baseTyped_ = false;  // then an income tax that is typed does not change it
-    bool applied_ = false;    // the customer's advances are being used
+    bool baseTyped_ = false;                // then an income tax that is typed does not change it
+    std::optional<qv::Text<50>> typedTax_;  // the income tax as it was typed, be it empty; another base leaves it so
+    bool applied_ = false;                  // the customer's advances are being used
     ConceptosRet ret_;
     SaveAttempt attempt_;
     Saved saved_;
@@ -221,6 +223,7 @@ void ReceiptWindow::advanceTyped() {
     if (less_.advance == receipt_.total() && less_.incomeTax < less_.advance) less_.advance -= less_.incomeTax;
 }
 
+/** The usual income tax follows the base. If an amount or a percentage was typed, that stays. */
 void ReceiptWindow::baseTyped() {
     if (less_.incomeTaxBase < 0) w_.refuse(*base_, negativeAmount);
     if (less_.incomeTaxBase > withholdable_.highestBase)
@@ -228,6 +231,9 @@ void ReceiptWindow::baseTyped() {
                   "El monto base no puede ser mayor a " + qv::show(Number(withholdable_.highestBase), "n-23.2") + ".");
     baseTyped_ = less_.incomeTaxBase != 0;
     proposeIncomeTax();
+    if (!baseTyped_ || !typedTax_) return;
+    incomeTax_.text = *typedTax_;
+    incomeTaxTyped();
 }
 
 void ReceiptWindow::proposeIncomeTax() {
@@ -246,17 +252,20 @@ void ReceiptWindow::incomeTaxTyped() {
                                     .aboveHundred = "% Retención no puede ser mayor al 100 %.",
                                     .negative = negativeAmount};
     const Number total = receipt_.total();
-    const bool hasBase = baseTyped_ || !less_.incomeTaxBase;
-    if (!hasBase)
+    if (!baseTyped_ && less_.incomeTaxBase)
         less_.incomeTaxBase = withholdable_.incomeTaxBase;  // an amount typed before may have told another one
     const bool tellsBase = !baseTyped_ && !sales::AmountOrPercent::of(incomeTax_.text.str()).percent;
+    typedTax_ = tellsBase ? std::nullopt : std::optional(incomeTax_.text);
     qv::Verdict verdict = incomeTax_.typed(less_.incomeTaxBase, total, words);
     if (verdict.ok() && incomeTax_.amount > total - less_.advance)
         verdict = "Monto retención no puede ser mayor que el monto del pago menos el anticipo.";
     if (verdict.ok() && !dct->actnccxc)
         verdict = sales::checkOnlyIncomeTax(incomeTax_.amount,
                                             tellsBase ? withholdable_.highestBase : less_.incomeTaxBase, customer_);
-    if (!w_.passes({verdict, incomeTax_.text})) return proposeIncomeTax();
+    if (!w_.passes({verdict, incomeTax_.text})) {
+        typedTax_.reset();
+        return proposeIncomeTax();
+    }
     if (tellsBase) {
         less_.incomeTaxBase = baseOfIncomeTax(incomeTax_.amount, Number(customer_.porret), withholdable_);
         incomeTax_.rate = Number(customer_.porret);

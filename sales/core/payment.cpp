@@ -175,17 +175,26 @@ void Payment::withholdIncomeTax() {
 }
 
 void Payment::advanceTyped() {
-    if (incomeTaxTyped_ && incomeTax.amount <= withholdable())
+    if (typedTax_ && incomeTax.amount <= withholdable())
         withholdIncomeTax();
     else
         offerIncomeTax();
 }
 
 void Payment::offerIncomeTax() {
-    incomeTaxTyped_ = false;
+    typedTax_.reset();
     incomeTax.propose(baseimponible, draft_.pro.calcimpuesto ? Number(draft_.pro.porret) : Number());
     if (incomeTax.amount > withholdable()) incomeTax.clear();
     withholdIncomeTax();
+}
+
+qv::Complaint Payment::followBase() {
+    const std::optional<std::string> typed = typedTax_;
+    offerIncomeTax();
+    typedTax_ = typed;
+    if (!typed || !baseimponible) return {};  // a base of 0 may be a slip
+    incomeTax.text = *typed;
+    return incomeTaxTyped();
 }
 
 /** What is above the document or 100 % is put right at once; anything else is asked for again. */
@@ -194,7 +203,7 @@ qv::Complaint Payment::incomeTaxTyped() {
                              .aboveHundred = "% Retención no puede ser mayor al 100 %.",
                              .negative = "La retención no puede ser negativa."};
     const CpdocuML& cpd = draft_.cpd;
-    const bool leading = incomeTax.text.str().starts_with('%');
+    const std::string typed = incomeTax.text.str();
     qv::Verdict verdict = incomeTax.typed(baseimponible, cpd.montosub, words);
     const bool putRight = verdict.why() == words.aboveLimit || verdict.why() == words.aboveHundred;
     if (verdict.ok() && incomeTax.amount > cpd.montopag)
@@ -202,11 +211,12 @@ qv::Complaint Payment::incomeTaxTyped() {
     if (verdict.ok() && incomeTax.amount > withholdable()) verdict = words.aboveLimit;
     if (verdict.ok() && draft_.rules.onlyTaxWithheld)
         verdict = checkOnlyIncomeTax(incomeTax.amount, cpd.montotot, draft_.pro);
-    incomeTaxTyped_ = verdict.ok() || (putRight && !leading);
-    if (incomeTaxTyped_)
+    if (verdict.ok() || (putRight && !typed.starts_with('%'))) {
+        typedTax_ = verdict.ok() ? typed : "0";
         withholdIncomeTax();
-    else
+    } else {
         offerIncomeTax();
+    }
     return {verdict, putRight ? qv::Variable() : incomeTax.text};
 }
 

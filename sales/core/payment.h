@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <string>
 
 #include "data/money.h"
@@ -50,8 +51,9 @@ class Payment : public PaymentSplit {
     bool isExactCash() const { return paid_ == Paid::exactlyInCash; }
 
     qv::Verdict baseTyped();
-    void offerIncomeTax();  // at the customer's rate, if he withholds any; cash takes what it leaves
-    void advanceTyped();    // the income tax stays if it was typed and fits beside the advance
+    void offerIncomeTax();       // at the customer's rate, if he withholds any; cash takes what it leaves
+    qv::Complaint followBase();  // the same, unless an amount or a percentage was typed: that stays
+    void advanceTyped();         // the income tax stays if it was typed and fits beside the advance
     /** A refusal names no field when the amount was put right; else it has to be typed again. */
     qv::Complaint incomeTaxTyped();
 
@@ -81,7 +83,7 @@ class Payment : public PaymentSplit {
         accepted,  // the cashier has left it as it was
         typed      // he has given another one, which stays when the customer changes
     } discount_ = Discount::offered;
-    bool incomeTaxTyped_ = false;
+    std::optional<std::string> typedTax_;  // the income tax as it was typed, be it empty; else the usual one is offered
     enum class Paid : std::uint8_t {
         exactlyInCash,  // the amount follows the total
         asConfirmed,    // the header keeps what the user said

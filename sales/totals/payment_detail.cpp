@@ -109,7 +109,7 @@ void PaymentDetail::addIncomeTax() {
     base_ = &w_.entry("Base retención ISLR:", payment_.baseimponible, money).size(amountWidth);
     base_->accepted([this] {
         w_.passes({payment_.baseTyped(), payment_.baseimponible});
-        payment_.offerIncomeTax();
+        w_.passes(payment_.followBase());
     });
     Control& field = w_.entry("Monto:", payment_.incomeTax.text, "s20").size(amountWidth).beside();
     field.accepted([this] { incomeTaxTyped(); });

@@ -82,6 +82,7 @@ TEST_P(Payments, EachWayToPayLeavesItsDocumentsAndBalances) {
         pro.conespecial = true;  // withholds VAT
         pro.porretimp = 75;
         pro.anticipos = 20;
+        pro.calcimpuesto = true, pro.porret = 3;
     });
     for (const int balance : {5, 15}) {
         CpdocuML note;
@@ -100,8 +101,17 @@ TEST_P(Payments, EachWayToPayLeavesItsDocumentsAndBalances) {
     EXPECT_EQ(payment.paidTyped().why(), "");
     EXPECT_EQ(draft.cpd.montosal.text(), "4.00");
     payment.amount(Payment::advance) = 10;
+    payment.incomeTax.text = "";  // he withholds nothing
+    EXPECT_EQ(payment.incomeTaxTyped().why(), "");
+    payment.advanceTyped();
+    EXPECT_EQ(payment.followBase().why(), "");
+    EXPECT_EQ(draft.cpd.montoret.text(), "0.00");
     payment.incomeTax.text = "2%";  // income tax on a base of 100
     EXPECT_EQ(payment.incomeTaxTyped().why(), "");
+    for (const int base : {0, 50, 100}) {  // corrected afterwards, it leaves the 2 %
+        payment.baseimponible = base;
+        EXPECT_EQ(payment.followBase().why(), "");
+    }
     EXPECT_EQ(draft.cpd.montoefe.text(), "88.00");
     EXPECT_EQ(payment.checkParts().why(), "No ha indicado el tipo de retención.");
     draft.cpd.codret = "R1";
