@@ -106,6 +106,7 @@ qv::Verdict CreditNote::checkWithheld() const {
 /** Forgets what was typed. */
 void CreditNote::showShare() {
     typed_ = false;
+    typedVat_ = 0;
     base = share_.base();
     vat.rate = share_.rates[share_.firstRate()].percent;
     vat.set(share_.vat());
@@ -131,13 +132,20 @@ qv::Verdict CreditNote::checkTyped() {
     return {};
 }
 
+/** The VAT follows at its rate. If one was typed that belongs to this base, only the base before was wrong, and it stays. */
 qv::Verdict CreditNote::baseTyped() {
     if (base < 0) {
         takeBack();
         return negativeAmount;
     }
     typed_ = true;
-    vat.follow(base);
+    const Number usualRate = share_.rates[share_.firstRate()].percent;
+    if (typedVat_ && qv::abs(typedVat_ - base * usualRate / 100) <= Number(1, 2)) {
+        vat.rate = usualRate;
+        vat.set(typedVat_);
+    } else {
+        vat.follow(base);
+    }
     return checkTyped();
 }
 
@@ -155,7 +163,11 @@ qv::Verdict CreditNote::vatTyped() {
         vat.rate = 0;
     if (same) return {};
     typed_ = true;
-    return verdict.refused() ? verdict : checkTyped();
+    typedVat_ = 0;
+    if (verdict.refused()) return verdict;
+    const qv::Verdict checked = checkTyped();
+    if (checked.ok() && asAmount) typedVat_ = vat.amount;
+    return checked;
 }
 
 /** What was typed belongs to the document's first rate that has a base; the rest is exempt. */

@@ -46,6 +46,7 @@ struct CreditNote {
         TaxEntry vat;
         bool typed = false;
     } accepted_;         // to which a refusal goes back
+    Money typedVat_;     // as an amount; 0: none was
     AmountParts share_;  // what the note takes of the documents
     qv::Verdict stillSold_;
 };

@@ -580,6 +580,11 @@ TEST_P(Clerk, SeesTheVatOfSeveralInvoicesAndTypesThatOfASingleOne) {
         }
         u.click("Base imponible:"), u.type("20\n");
         EXPECT_EQ(u.value("Monto IVA:"), "3.20");
+        u.click("Base imponible:"), u.type("10\n8\n");
+        for (const auto& [base, vat] : {std::pair("50\n", "8.00"), {"25\n", "4.00"}}) {
+            u.click("Base imponible:"), u.type(base);
+            EXPECT_EQ(u.value("Monto IVA:"), vat) << "not 80 %, since the 8.00 belong to the 50";
+        }
         u.click("Monto IVA:"), u.type("0\n");
         u.click("Base imponible:"), u.type("25\n");
         EXPECT_EQ(u.value("Monto IVA:"), "0.00") << "it was typed";
