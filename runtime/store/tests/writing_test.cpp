@@ -4,6 +4,7 @@
 #include "runtime/store/lost_answer.h"
 #include "runtime/store/tests/fixture.h"
 #include "runtime/store/unread_writes.h"
+#include "runtime/store/view.h"
 #include "tests/support/flaky.h"
 
 using namespace qv;
@@ -89,12 +90,25 @@ TEST_P(Writing, AddsToAmountsWhereTheyAreStored) {
 TEST_P(Writing, TakesManyRowsAtOnce) {
     std::vector<Articulo> many;
     std::vector<const Record*> rows;
-    for (int i = 0; i < 700; ++i)
+    for (int i = 0; i < 100; ++i)
         many.push_back(articulo(std::to_string(i).c_str(), i % 3 ? "corto" : "un nombre bastante más largo", 1, i));
     for (const Articulo& art : many) rows.push_back(&art);
     insert(rows);
-    EXPECT_EQ(stored("699").nombre, "un nombre bastante más largo");
+    EXPECT_EQ(stored("99").nombre, "un nombre bastante más largo");
     EXPECT_EQ(stored("4").nombre, "corto");
+
+    // More than one statement takes. They are narrow, since a sanitizer slows the driver down with the square of all values.
+    std::vector<Reserva> narrow(700);
+    rows.clear();
+    for (Reserva& rsv : narrow) {
+        rsv.codigo = std::to_string(rows.size());
+        rows.push_back(&rsv);
+    }
+    insert(rows);
+    Reserva last;
+    last.codigo = "699";
+    EXPECT_TRUE(first(last, Reserva::porCodigo, 1));
+    EXPECT_EQ(View(last, Reserva::porCodigo).count(), 700);
 
     Articulo a = stored("1"), b = stored("2"), again = stored("1");
     adjust({{&b, {{b.precio, 1}}}, {&a, {{a.precio, 2}, {a.veces, 5}}}, {&again, {{again.precio, 3}}}});
