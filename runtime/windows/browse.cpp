@@ -361,8 +361,6 @@ std::vector<qv::Value> shownValues(const WindowState& state) {
 
 }  // namespace
 
-Control& Form::save(Label caption, Hook<bool()> work) { return save(caption, std::move(work), {}); }
-
 /** Whatever the work is, a try that arrived although its answer got lost is not repeated. */
 Control& Form::save(Label caption, Hook<bool()> work, Hook<void()> settle) {
     saves_ = true;

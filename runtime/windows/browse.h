@@ -119,10 +119,11 @@ class Form : public Window {
         begin();
     }
 
-    /** Adds a button that does other work than storing the row. It behaves as Window::save. */
-    Control& save(Label caption, Hook<bool()> work);
-    /** The same; first `settle` works out the fields that follow from others. A refused row is again as it was typed. */
-    Control& save(Label caption, Hook<bool()> work, Hook<void()> settle);
+    /**
+     * Adds a button that does other work than storing the row. It behaves as Window::save. `settle` works out first what
+     * follows from other fields; a row that is refused is again as it was typed.
+     */
+    Control& save(Label caption, Hook<bool()> work, Hook<void()> settle = {});
     Control& cancel(Label caption = "&Cancelar");
     Form& titles(Label insert, Label change, Label view = "Ver registro");
     Form& keyMayChange();  // otherwise the fields of the primary key are locked on Change

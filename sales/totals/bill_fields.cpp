@@ -1,7 +1,5 @@
 #include "sales/totals/bill_fields.h"
 
-#include <utility>
-
 #include "data/company/session.h"
 #include "data/lookups/lookups.h"
 #include "runtime/windows/window_options.h"

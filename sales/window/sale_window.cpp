@@ -15,6 +15,7 @@
 #include "data/products/stock.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/field_rules.h"
+#include "runtime/windows/window_options.h"
 
 using namespace ui;
 
@@ -125,9 +126,9 @@ void SaleWindow::proposeCustomer(const ProCliML& proposed) {
 bool SaleWindow::pickCustomer() {
     std::string code(qv::clip(draft_.pro.codigo.str()));
     code.erase(0, code.find_first_not_of(' '));
-    if (forwards() && code == reservedCustomer) return false;
-    if (forwards() && readCustomer(draft_.pro, code)) return true;
-    const bool adds = forwards() && dct->creacliente && code != "*";
+    if (leadsOn(w_) && code == reservedCustomer) return false;
+    if (leadsOn(w_) && readCustomer(draft_.pro, code)) return true;
+    const bool adds = leadsOn(w_) && dct->creacliente && code != "*";
     picked_ = adds ? kind_.addsCustomer(draft_.pro, code) : SelecClientes(Request::Select, draft_.pro);
     return picked_;
 }
@@ -141,7 +142,7 @@ void SaleWindow::dropCustomer() {
 void SaleWindow::customerTyped() {
     if (cpd_.codigo.empty()) return dropCustomer();
     if (!picked_ && cpd_.codigo == taken_) return;
-    take(picked_ && !forwards() ? CustomerSource::search : CustomerSource::code);
+    take(picked_ && !leadsOn(w_) ? CustomerSource::search : CustomerSource::code);
 }
 
 /** Adds a customer. `whole` opens the complete form, whichever one the user usually gets. */

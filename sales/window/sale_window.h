@@ -61,7 +61,6 @@ class SaleWindow final : SaleView {
     ui::Control& stop(Stop which, ui::Control& field);
     bool isOpen(Stop which) const;
     bool isBlank(Stop which) const;
-    bool forwards() const;
     void arrive(Stop which);
     void backToCustomer();
     void requireCustomerFirst(Stop which);

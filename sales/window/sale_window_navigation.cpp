@@ -29,7 +29,7 @@ Control& SaleWindow::stop(Stop which, Control& field) {
         if (which == customer) customerTyped();
         if (which == seller) sellerRead_ = cpd_.codven;  // the field's lookup has just found it
         if (which == warehouse) warehouseRead_ = cpd_.codalent;
-        if (!forwards() && !std::exchange(picked_, false)) return;
+        if (!leadsOn(w_) && !std::exchange(picked_, false)) return;
         if (mayPass(which))
             goOn(which);
         else
@@ -58,8 +58,6 @@ bool SaleWindow::isOpen(Stop which) const {
 }
 
 bool SaleWindow::isBlank(Stop which) const { return qv::clip(fields_[which]->variable().read().text).empty(); }
-
-bool SaleWindow::forwards() const { return leadsOn(w_); }
 
 /**
  * Once there are lines, or some were copied, the first field that the user may change begins a new document. Before that it

@@ -449,32 +449,18 @@ TEST(Lists, WhatIsTypedIntoARowIsStoredThereWhenTheMouseLeavesIt) {
             u.type("12");
             u.row("0003");
             u.type("34");
+            u.row("0004");
+            u.type("1-2");  // this is no value, and a click goes elsewhere all the same
+            u.row("0001");
+            EXPECT_NE(u.message(), "");
+            u.answer("Aceptar");
+            u.type("56\n");
             u.click("Salir");
         });
     EXPECT_EQ(all[0].amount, 12);
     EXPECT_EQ(all[3].amount, 34);
-}
-
-TEST(Lists, AClickOnAnotherRowGoesThereAlsoFromATextThatIsNoValue) {
-    auto all = items(5);
-    Item item;
-    play(
-        [&] {
-            Window w("Etiquetas");
-            w.list(item, all).column("Código", item.code).column("Etiquetas", item.amount, "n6").inPlace();
-            w.cancel();
-            w.run();
-        },
-        [&](User& u) {
-            u.type("1-2");
-            u.row("0003");
-            EXPECT_NE(u.message(), "");
-            u.answer("Aceptar");
-            u.type("34\n");
-            u.click("Salir");
-        });
-    EXPECT_EQ(all[0].amount, 0);
-    EXPECT_EQ(all[3].amount, 34);
+    EXPECT_EQ(all[4].amount, 4);
+    EXPECT_EQ(all[1].amount, 56);
 }
 
 TEST(Lists, ADocumentsLinesHighlightTheLastOneTypedWhateverTheOrder) {
