@@ -19,11 +19,18 @@ namespace {
 
 constexpr int formatWidth = 250, printerWidth = 220;
 
+/** The names of the tax regimes that the company has, whose invoices all print with the second format. */
+std::string regimeNames() {
+    std::string names;
+    for (const auto& name : {dct->nomregimen1, dct->nomregimen2})
+        if (!name.empty()) names += (names.empty() ? "" : ",\n") + withoutMnemonic(qv::clip(name.str()));
+    return names;
+}
+
 std::string captionOf(const PrintedKind& kind) {
-    const auto named = [](const qv::TextField& name) { return withoutMnemonic(qv::clip(name.str())) + ":"; };
-    if (dct->facxregimen && kind.format == &Dct::factura && !dct->nomregimen1.empty()) return named(dct->nomregimen1);
-    if (dct->facxregimen && kind.format == &Dct::factura2 && !dct->nomregimen2.empty()) return named(dct->nomregimen2);
-    if (kind.format == &Dct::formatoretimp) return kind.label + (" " + named(glo->idimpuesto));
+    if (kind.format == &Dct::factura2 && !regimeNames().empty()) return regimeNames() + ":";
+    if (kind.format == &Dct::formatoretimp)
+        return kind.label + (" " + withoutMnemonic(qv::clip(glo->idimpuesto.str())) + ":");
     return kind.label;
 }
 

@@ -297,7 +297,7 @@ TEST_P(StationWindow, EveryTabIsReachedByItsLetter) {
     qv::update(cfi);
     use(UpdateParaEstacion, [](User& u) {
         const std::pair<char, const char*> tabs[] = {{'D', "Estación:"},
-                                                     {'V', "Simplificado:"},
+                                                     {'V', "General,\nSimplificado:"},
                                                      {'O', "Retención sobre IVA:"},
                                                      {'I', "Ajustes de inventario:"},
                                                      {'X', "Programador de cobros:"},
