@@ -42,8 +42,7 @@ std::vector<std::pair<std::string, std::string>> QuickButtons::settings() const 
     return all;
 }
 
-std::map<std::string, InventML> productsOf(const QuickButtons& buttons) {
-    std::vector<std::string> codes;
+std::map<std::string, InventML> productsOf(const QuickButtons& buttons, std::vector<std::string> codes) {
     for (const QuickButtons::Page& page : buttons.pages)
         for (const QuickButton& button : page.buttons)
             if (!button.product.empty()) codes.push_back(button.product.str());

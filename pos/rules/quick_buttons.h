@@ -34,9 +34,9 @@ struct QuickButtons {
 };
 
 /**
- * The names and prices of all buttons' products, in one question, by their codes in capitals. Those that do not exist are
- * left out.
+ * The names and prices of all buttons' products and of those with these further codes, in one question, by their codes in
+ * capitals. Those that do not exist are left out.
  */
-std::map<std::string, InventML> productsOf(const QuickButtons& buttons);
+std::map<std::string, InventML> productsOf(const QuickButtons& buttons, std::vector<std::string> codes = {});
 
 }  // namespace shop::pos

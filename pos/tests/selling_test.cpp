@@ -747,7 +747,7 @@ TEST_P(Cashier, AButtonBesideTheLineFormDoesWhatItDoesWithoutIt) {
             dct->canautomat = automatic;
             at(till.variant, [&](User& u) {
                 const std::string sale = u.title();
-                const char* const key = till.altKeys ? "Alt F5" : "F5";
+                const char* const key = till.altKeys ? "Alt F5" : "5";
                 const auto add = [&](std::string_view typed) {
                     u.other(sale);
                     u.click("Agregar");

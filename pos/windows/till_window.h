@@ -119,6 +119,8 @@ class TillWindow final : sales::SaleView {
         Money price;
     };
     std::array<Tile, QuickButtons::pageCount * QuickButtons::perPage> tiles_;
+    /** The buttons that show only a number, with the codes of their products. The products' names are their tips. */
+    std::vector<std::pair<std::string, ui::Control*>> numbered_;
 
     std::string cashier_;
     qv::Text<40> typed_;

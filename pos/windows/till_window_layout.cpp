@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <ranges>
 
 #include "data/company/session.h"
 #include "data/documents/line_store.h"
@@ -272,17 +273,21 @@ void TillWindow::addButtonPage(int page) {
     }
 }
 
+/** Adds the buttons of the programmed keys. Where F3 to F12 do something else, a button has only its number. */
 void TillWindow::addProgrammedKeys() {
     const auto codeOf = [](int number) { return dct->field("AF" + std::to_string(number)).read().asText(); };
     bool any = false;
     for (int number = 3; number <= 12; ++number) any = any || !codeOf(number).empty();
     strip(w_);
     for (int number = 3; number <= 12; ++number) {
-        const std::string name = (till_.altKeys ? "Alt F" : "F") + std::to_string(number), code = codeOf(number);
+        const std::string name = (till_.altKeys ? "Alt F" : "") + std::to_string(number), code = codeOf(number);
         const auto press = [this, code] { load(code); };
         Control& tile = actionTile(w_, name, "", press).enable(!code.empty()).hidden(!any);
         foldsBelow(tile, besideKeyboard).tip(till_.altKeys ? "Teclas programadas [Alt]" : "Teclas programadas");
-        if (till_.altKeys) w_.on(key::Alt + key::F1 + number - 1, press);
+        if (till_.altKeys)
+            w_.on(key::Alt + key::F1 + number - 1, press);
+        else if (!code.empty())
+            numbered_.emplace_back(code, &tile);
     }
 }
 
@@ -302,7 +307,12 @@ void TillWindow::follow() {
 
 /** Reads name and prices of the quick buttons' products. This is done for each sale, since prices change in the day. */
 void TillWindow::showButtonProducts() {
-    std::map<std::string, InventML> products = productsOf(buttons_);
+    const auto codes = std::views::keys(numbered_);
+    std::map<std::string, InventML> products = productsOf(buttons_, {codes.begin(), codes.end()});
+    for (const auto& [code, tile] : numbered_) {
+        const InventML& inv = products[qv::upper(code)];
+        tile->tip(inv.descrip1.empty() ? code : inv.descrip1.str());
+    }
     for (Tile& tile : tiles_) {
         if (!tile.button) continue;
         tile.product = products[qv::upper(tile.button->product.str())];

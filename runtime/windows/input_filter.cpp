@@ -6,6 +6,7 @@
 #include <QInputMethodEvent>
 #include <QMouseEvent>
 #include <QStyleHints>
+#include <QTextDocument>
 #include <QTimer>
 #include <QToolTip>
 #include <QWindow>
@@ -91,7 +92,8 @@ QString tipAt(const Widget& widget, const QPoint& mouse) {
     const ControlState& control = widget.control;
     if (control.part == Part::entry && control.pick && widget.place(0).contains(widget.mapFromGlobal(mouse)))
         return "[F2] para buscar";
-    return QString::fromStdString(control.tip);
+    const QString tip = QString::fromStdString(control.tip);
+    return Qt::mightBeRichText(tip) ? Qt::convertFromPlainText(tip) : tip;  // it can be a product's name
 }
 
 /** Takes the tip away at once. Qt's own call leaves it for a third of a second. */
