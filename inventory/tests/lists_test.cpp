@@ -246,6 +246,20 @@ TEST_P(GoodsListsOn, ChangePricesOfACategory) {
     EXPECT_EQ(read("A1").precio2.text() + " " + read("A1").utilprecio2.text(), "40.00 75.00");
 }
 
+TEST_P(GoodsListsOn, ChangeOnePriceAfterTheOtherWithoutACategory) {
+    play([] { Precios_Brw(); },
+         [](User& u) {
+             u.click("Precio 2"), u.click("Mostrar");
+             u.click("Modificar"), u.type("41\t"), u.click("Aceptar");
+             EXPECT_EQ(u.message(), "");
+             EXPECT_EQ(u.rows(), 3);
+             u.click("Buscar:"), u.type("A2\n\n42\t"), u.click("Aceptar");
+             EXPECT_EQ(u.message(), "");
+             u.click("Salir");
+         });
+    EXPECT_EQ(read("A1").precio2.text() + " " + read("A2").precio2.text(), "41.00 42.00");
+}
+
 TEST_P(GoodsListsOn, GiveAChangedPriceTheMarginOfACostThatRoseMeanwhile) {
     play([] { Precios_Brw(); },
          [](User& u) {

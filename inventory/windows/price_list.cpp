@@ -75,6 +75,7 @@ class PriceList {
     DepartML dep_;
     qv::Text<15> category_;
     Chosen chosen_{};
+    bool amongAll_ = false;  // prices are being changed in the list of all departments
     ProductBrowse w_{"Cambio manual de precio", inv_, "Precios_Brw"};
     Control *categoryField_ = nullptr, *order_ = nullptr;
     List* rows_ = nullptr;
@@ -102,7 +103,7 @@ void PriceList::addChoices() {
 
 void PriceList::addProducts() {
     rows_ = &w_.products(orders_, ProductBrowse::Panel::few, [this] {
-        if (category_.empty()) w_.passes({"No ha indicado el departamento.", category_});
+        if (category_.empty() && !amongAll_) w_.passes({"No ha indicado el departamento.", category_});
     });
     rows_->rows(11).where("clase", "INV:TIPINV = 0 AND INV:PROCOMPUESTO = 0").only(inv_.codigo, category_);
     w_.sparse();
@@ -117,6 +118,7 @@ void PriceList::addCommands() {
     w_.searchCommand().caption("F2 B&uscar");
     w_.command("M&ostrar", [this] { showProducts(); }).icon("list");
     auto& change = w_.command("&Modificar", [this] {
+        amongAll_ = category_.empty();
         edit(*rows_, inv_, Request::Change,
              [this](Request request) { return Cambiaprecio_Frm(request, inv_, chosen_); });
     });
@@ -128,6 +130,7 @@ void PriceList::addCommands() {
 void PriceList::beginAnew() {
     category_.clear();
     chosen_ = {};
+    amongAll_ = false;
     order_->variable().write(1);
     rows_->view().any(inv_.codigo).only(inv_.codigo, category_);
     w_.reorder();
