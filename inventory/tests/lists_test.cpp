@@ -247,6 +247,9 @@ TEST_P(GoodsListsOn, ChangePricesOfACategory) {
 }
 
 TEST_P(GoodsListsOn, ChangeOnePriceAfterTheOtherWithoutACategory) {
+    DepartML empty;
+    empty.codigo = "ALM", empty.nombre = "Alimentos";
+    add(std::move(empty));
     play([] { Precios_Brw(); },
          [](User& u) {
              u.click("Precio 2"), u.click("Mostrar");
@@ -255,6 +258,9 @@ TEST_P(GoodsListsOn, ChangeOnePriceAfterTheOtherWithoutACategory) {
              EXPECT_EQ(u.rows(), 3);
              u.click("Buscar:"), u.type("A2\n\n42\t"), u.click("Aceptar");
              EXPECT_EQ(u.message(), "");
+             u.click("Nombre"), u.type("\n");
+             EXPECT_EQ(u.value("Departamento:"), "ALM");
+             EXPECT_EQ(u.rows(), 0) << "those of the category that the order asked for";
              u.click("Salir");
          });
     EXPECT_EQ(read("A1").precio2.text() + " " + read("A2").precio2.text(), "41.00 42.00");

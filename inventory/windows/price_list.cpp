@@ -68,6 +68,7 @@ class PriceList {
     void addProducts();
     void addCommands();
     void beginAnew();
+    void listCategory();
     void showProducts();
 
     const std::vector<By> orders_{By::code, By::name, By::reference};
@@ -90,7 +91,9 @@ void PriceList::addChoices() {
     order_->selected([this] {
         DepartML other;
         const UnknownCode noneTyped;
-        if (category_.empty() && !w_.back() && SelecDepartamentos(Request::Select, other)) category_ = other.codigo;
+        if (!category_.empty() || w_.back() || !SelecDepartamentos(Request::Select, other)) return;
+        category_ = other.codigo;
+        listCategory();
     });
     w_.band();
     w_.text("Cambiar:").tone(Tone::muted);
@@ -132,6 +135,11 @@ void PriceList::beginAnew() {
     chosen_ = {};
     amongAll_ = false;
     order_->variable().write(1);
+    listCategory();
+}
+
+/** Leaves only the products of the category in the list, also after those of all departments were shown. */
+void PriceList::listCategory() {
     rows_->view().any(inv_.codigo).only(inv_.codigo, category_);
     w_.reorder();
 }
