@@ -31,7 +31,7 @@ bool Act_Cuentas1(Request request, Conbanco& con, const qv::Number& difference, 
     Beneficiarios ben;
     std::string account = con.cuentacon.str(), notTyped = proposed;
     cue.cuentacon = account;
-    if (proposed.empty() && !account.empty() && qv::get(cue)) notTyped = cue.nombre.str();
+    if (!account.empty() && qv::get(cue) && proposed.empty()) notTyped = cue.nombre.str();
     Form w("Movimiento banco", request, con);
     w.titles("Agregando asiento", "Modificando asiento");
     if (request == Request::Insert) (difference < 0 ? con.debitos : con.creditos) = qv::abs(difference);

@@ -141,6 +141,26 @@ TEST_P(BankMovementOn, IsStoredWithItsLinesOnceTheyBalance) {
          });
 }
 
+TEST_P(BankMovementOn, AsksForTheCostCentreAndTheThirdPartyOfItsOwnLines) {
+    Bancos ban;
+    ban.codigo = mov.codigo = "B2", ban.cuentacon = "6.1";
+    qv::insert(ban);
+    play([&] { MovimientosBanco_Brw(Request::Change, mov); },
+         [](User& u) {
+             cheque(u);
+             u.click("Modificar");
+             u.click("Centro Costo:"), u.type("Tienda\tLuis Mora\t");
+             EXPECT_EQ(u.value("Descripción:"), "CH-Ana Pérez");
+             u.click("Aceptar");
+             u.click("Agregar");
+             u.click("Cuenta:"), u.type("2.1\t");
+             u.click("Aceptar");
+             u.click("Totalizar");
+             u.click("Salir");
+         });
+    EXPECT_EQ(stored(), "1 6.1 0 1000 V-77|2 2.1 1000 0 |");
+}
+
 TEST_P(BankMovementOn, GoesFromTheAmountWhereAClickWasAimedAt) {
     play([&] { MovimientosBanco_Brw(Request::Change, mov); },
          [](User& u) {
