@@ -30,7 +30,7 @@ void addRanges(Form& w, Vendedores& ven, const std::string& of, const std::strin
     for (const char* number : {"1", "2", "3", "4", "5"}) {
         w.entry("Rango de " + name + " " + number + " desde:", ven.field(of + number + "D"), "n-14.2");
         w.entry("Hasta:", ven.field(of + number + "H"), "n-14.2").beside();
-        w.entry("Factor:", ven.field(of + number + "CAL"), "n-14.2").beside();
+        w.entry("Factor:", ven.field(of + number + "CAL"), "n-14.2").beside().tip("En porcentaje, 0.05 es 5 %");
     }
 }
 

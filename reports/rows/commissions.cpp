@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <map>
 #include <optional>
 #include <set>
@@ -49,40 +50,157 @@ class DocumentCommissions final : public RowHook {
     qv::Number total_;
 };
 
+/** The five ranges by which the seller of a row earns: those of his collections ("TCR") or of his sales ("TVR"). */
+class SellerRanges {
+  public:
+    SellerRanges(Vendedores& seller, const std::string& of, qv::Text<15>& kind) : kind_(kind) {
+        for (const std::string number : {"1", "2", "3", "4", "5"})
+            for (const char* field : {"D", "H", "CAL"}) fields_.push_back(seller.field(of + number + field));
+    }
+    void addTo(RowHook::Fields& fields) const {
+        fields.push_back(kind_);
+        fields.insert(fields.end(), fields_.begin(), fields_.end());
+    }
+    /** Takes those of the seller whose rows begin. */
+    void begin() {
+        for (std::size_t i = 0; i < numbers_.size(); ++i) numbers_[i] = fields_[i].read().number;
+    }
+
+    bool givePercentage() const { return kind_ == "Porcentaje"; }
+    /** What a seller has earned once a document brings him to this total. Before it, he had earned `commission`. */
+    qv::Number commissionAt(const qv::Number& total, qv::Number commission) const {
+        for (std::size_t i = 0; i < numbers_.size(); i += 3) {
+            const auto &from = numbers_[i], &to = numbers_[i + 1], &factor = numbers_[i + 2];
+            if (total < from || total > to) continue;
+            commission = (givePercentage() ? total * factor : commission + factor).rounded(2);  // 0.05 is 5 %
+        }
+        return commission;
+    }
+
+  private:
+    qv::Text<15>& kind_;
+    std::vector<qv::Variable> fields_;  // from, to and factor of each
+    std::array<qv::Number, 15> numbers_;
+};
+
+/**
+ * Sets `ComisionRangos` to what a sale adds to the commission by the seller's ranges, and what a return takes from it. Who
+ * does not earn by ranges gets none.
+ */
+class SalesByRange final : public RowHook {
+  public:
+    SalesByRange(ReportRun& run, Vendedores& seller)
+        : run_(run),
+          cpd_(run.record<CpdocuML>("CPD")),
+          seller_(seller),
+          ranges_(seller, "TVR", seller.tipocalculoventa),
+          added_(run.value("ComisionRangos")) {
+        reads = Fields{cpd_.codven, cpd_.tiptran,  cpd_.control,  cpd_.controldev, cpd_.numref,           cpd_.numpre,
+                       cpd_.codigo, cpd_.montosub, cpd_.montobru, cpd_.devuelta,   seller_.usatablaventas};
+        ranges_.addTo(*reads);
+    }
+    void begin() override {
+        code_.reset();
+        isWanted_ = run_.report.uses(added_);
+    }
+    void row() override {
+        if (!isWanted_) return;
+        if (std::exchange(code_, cpd_.codven.str()) != cpd_.codven.str()) {
+            sales_.clear();
+            soldBefore_ = total_ = commission_ = 0;
+            ranges_.begin();
+        }
+        const qv::Number before = commission_;
+        const qv::Number goods = cpd_.montobru ? cpd_.montobru : cpd_.montosub;  // a row can have the net amount alone
+        if (seller_.usatablaventas && cpd_.tiptran == docKind::invoice) {
+            sales_.push_back({cpd_.control.str(), customersNumber(cpd_.numref), cpd_.montosub, goods, goods,
+                              cpd_.montosub, cpd_.devuelta});
+            earn(sales_.back());
+        } else if (seller_.usatablaventas && cpd_.tiptran == docKind::invoiceReturn) {
+            takeBack(goods);
+        }
+        added_.write(commission_ - before);
+    }
+
+  private:
+    struct Sale {
+        std::string control, number;
+        qv::Number net, goods, kept;  // what the goods are worth before discounts, all of them and those that are left
+        qv::Number counts;            // of the net amount
+        bool isReturned = false;      // in full, maybe in parts whose rounding leaves some cents
+
+        /** A credit note lowers what a return pays back, so the share of the goods tells what is left of the sale. */
+        void takeBack(const qv::Number& worth) {
+            kept = kept - worth;
+            counts = isReturned && kept * 100 < goods ? 0 : (net * kept / goods).rounded(2);
+        }
+    };
+
+    /** A number beside the row's customer: a copied quote can have that of somebody else's invoice. */
+    std::string customersNumber(const qv::TextField& number) const { return number.str() + " " + cpd_.codigo.str(); }
+    /** A return that copied its invoice knows only the number of that. */
+    std::vector<Sale>::iterator returnedSale() {
+        if (!cpd_.controldev.empty()) return std::ranges::find(sales_, cpd_.controldev.str(), &Sale::control);
+        return std::ranges::find(sales_, customersNumber(cpd_.numpre), &Sale::number);
+    }
+
+    void earn(const Sale& sale) {
+        if (sale.counts <= 0) return;
+        total_ = total_ + sale.counts;
+        commission_ = ranges_.commissionAt(total_, commission_);
+    }
+    /**
+     * Works the commission out anew, as if these goods had not been sold. Those of an invoice that is not in the list lower
+     * what a percentage is taken from; the amount for that invoice is not known here.
+     */
+    void takeBack(const qv::Number& goods) {
+        if (const auto sale = returnedSale(); sale != sales_.end())
+            sale->takeBack(goods);
+        else if (ranges_.givePercentage())
+            soldBefore_ = soldBefore_ + cpd_.montosub;
+        total_ = -soldBefore_;
+        commission_ = 0;
+        for (const Sale& one : sales_) earn(one);
+    }
+
+    ReportRun& run_;
+    CpdocuML& cpd_;
+    Vendedores& seller_;
+    SellerRanges ranges_;
+    const qv::Variable added_;
+    bool isWanted_ = false;
+    std::optional<std::string> code_;
+    std::vector<Sale> sales_;  // of this seller
+    qv::Number soldBefore_;    // what came back of invoices that are not among them
+    qv::Number total_, commission_;
+};
+
 /** Sets `Base` to what a seller has collected so far, and `Comision` to what his five ranges give for that. */
 class RangeCommission final : public RowHook {
   public:
-    explicit RangeCommission(ReportRun& run)
-        : run_(run), row_(run.record<TPCOMVEN>("TPC")), seller_(run.record<Vendedores>("VEN")) {
-        reads = Fields{row_.codven, row_.montobase, seller_.tipocalculocobro};
-        for (const std::string range : {"TCR1", "TCR2", "TCR3", "TCR4", "TCR5"}) {
-            ranges_.push_back({seller_.field(range + "D"), seller_.field(range + "H"), seller_.field(range + "CAL")});
-            reads->insert(reads->end(), {ranges_.back().from, ranges_.back().to, ranges_.back().factor});
-        }
+    RangeCommission(ReportRun& run, Vendedores& seller)
+        : run_(run), row_(run.record<TPCOMVEN>("TPC")), ranges_(seller, "TCR", seller.tipocalculocobro) {
+        reads = Fields{row_.codven, row_.montobase};
+        ranges_.addTo(*reads);
     }
     void begin() override { code_.reset(); }
     void row() override {
-        if (std::exchange(code_, row_.codven.str()) != row_.codven.str()) base_ = commission_ = 0;
+        if (std::exchange(code_, row_.codven.str()) != row_.codven.str()) {
+            base_ = commission_ = 0;
+            ranges_.begin();
+        }
         const qv::Number before = commission_;
         base_ = base_ + row_.montobase;
-        for (const Range& range : ranges_) {
-            if (base_ < range.from.read().number || base_ > range.to.read().number) continue;
-            const qv::Number factor = range.factor.read().number;  // as stored: it is no percentage
-            commission_ = (seller_.tipocalculocobro == "Porcentaje" ? base_ * factor : commission_ + factor).rounded(2);
-        }
+        commission_ = ranges_.commissionAt(base_, commission_);
         run_.set("Base", base_);
         run_.set("Comision", commission_);
         run_.set("ComisionDocumento", commission_ - before);
     }
 
   private:
-    struct Range {
-        qv::Variable from, to, factor;
-    };
     ReportRun& run_;
     TPCOMVEN& row_;
-    Vendedores& seller_;
-    std::vector<Range> ranges_;
+    SellerRanges ranges_;
     std::optional<std::string> code_;
     qv::Number base_, commission_;
 };
@@ -205,11 +323,14 @@ void fillPaidInvoices(DateRange days) {
 
 }  // namespace
 
-void addDocumentCommissionsHooks(ReportRun& run) { run.add<DocumentCommissions>(); }
+void addDocumentCommissionsHooks(ReportRun& run) {
+    run.add<DocumentCommissions>();
+    run.add<SalesByRange>(run.record<Vendedores>("VEN"));
+}
 
 void addCollectedCommissionsHooks(ReportRun& run) {
     run.fill([&run] { fillPaidInvoices(run.dates()); });
-    run.add<RangeCommission>();
+    run.add<RangeCommission>(run.record<Vendedores>("VEN"));
 }
 
 }  // namespace shop::reports

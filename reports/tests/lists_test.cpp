@@ -95,7 +95,9 @@ void storeTrade() {
     put("Servidores", {{"CODSER", "S1"}, {"NOMBRE", "Dra. Luisa O'Neil"}, {"ESPECIALIDAD_ME", "Cardiología"}, {"REGCOLEGIO", "4471"}});
     put("ProCliML", {{"TIPREG", 0}, {"CODIGO", "P01"}, {"NOMBRE", "Cementos del Istmo, S.A."}, {"NUMTEL", "507-300-1200"}});
     change("ProCliML", "PRO:TIPREG = 1", {{"CODZON", "Z1"}, {"MONTODEB", 2'345'678.9}, {"LIMITECRE", 5'000'000}});
-    change("Vendedores", "VEN:CODVEN = 'V1'", {{"TIPOCALCULOCOBRO", "Porcentaje"}, {"TCR1H", 99'000'000}, {"TCR1CAL", 0.01}});
+    change("Vendedores", "VEN:CODVEN = 'V1'", {{"TIPOCALCULOCOBRO", "Porcentaje"}, {"TCR1H", 99'000'000}, {"TCR1CAL", 0.01},
+                                               {"TIPOCALCULOVENTA", "Porcentaje"}, {"TVR1H", 99'000'000}, {"TVR1CAL", 0.05},
+                                               {"USATABCOBROS", 1}, {"USATABLAVENTAS", 1}});
     change("InventML", "INV:CODPRO = 'P0000118'", {{"CODIGO", "01"}, {"EXISTENCIA", 2}, {"EXISTENCIA2", 1}, {"COSTOPRO", 7.5},
                                                   {"EXIMINIMA", 50}, {"USASERIAL", 1}});
     change("DetMovML", "DET:CODPRO = 'P9'", {{"CODVEN", "V1"}, {"NOMBRE", "Carmen Ortega"}, {"COMISVEN", 123'456.78},
@@ -393,6 +395,44 @@ TEST_P(Lists, ASellerEarnsNothingByWhatCameBackOrWasForgiven) {
                    "{TPC:NUMREF} {TPC:MONTOBASE|} {TPC:MONTOTOTAL|} {TPC:UTILIDADVENTA|} {TPC:MONTOCOMI|} "
                    "{ComisionDocumento|}"),
               "1 2000.5 2160.58 500.5 24.69 200.05|3 1000 1000 300 12.34 100|4 1000 1000 -500 12.34 100");
+}
+
+/** Sold for 1,000.00 each time. What comes back is worth less where the customer was forgiven a part of the invoice. */
+TEST_P(Lists, ASellersRangesForSalesPayNothingForGoodsThatCameBack) {
+    const auto move = [](const char* kind, const char* number, int amount, const Fields& more = {}) {
+        return documentWith(kind, number, {{"E", "Semilla", 1, amount, 0}}, more);
+    };
+    const auto giveBack = [&](const std::string& invoice, int amount, const Fields& more = {}) {
+        move("DEVxFAC", "9", amount, with({{"CONTROLDEV", invoice}}, more));
+    };
+    const Fields second{{"CODVEN", "V2"}};
+    put("Vendedores", {{"CODVEN", "V2"}, {"TVR1H", 9000}, {"TVR1CAL", 7}, {"USATABLAVENTAS", 1}});
+    giveBack(move("FAC", "1", 1000), 400);
+    move("FAC", "2", 1000, second);
+    giveBack(move("FAC", "3", 1000, with(second, {{"DEVUELTA", 1}})), 1000, with(second, {{"MONTOSUB", 900}}));
+    giveBack(move("FAC", "4", 1000, second), 400, second);
+    move("FAC", "5", 1000, second);
+    giveBack("", 1000, with(second, {{"NUMPRE", "5"}}));  // which copied it
+    const std::string head = "type Comisiones\norder \"+CPD:CODVEN, +CPD:CONTROL\"", row = "{ComisionRangos|}";
+    const Fields ranges{
+        {"TIPOCALCULOVENTA", "Porcentaje"}, {"TVR1D", 500}, {"TVR1H", 9000}, {"TVR1CAL", 0.05}, {"USATABLAVENTAS", 1}};
+    change("Vendedores", "VEN:CODVEN = 'V1'", ranges);
+    EXPECT_EQ(rows(head, row), "50|-20|7|7|-7|7|0|7|-7");
+    giveBack("of another month", 200);
+    documentWith("DEVxFAC", "0", {},
+                 with(second, {{"CONTROL", "0"}, {"CONTROLDEV", "of another month"}, {"MONTOSUB", 9000}}));
+    EXPECT_EQ(rows(head, row), "50|-20|-30|0|7|7|-7|7|0|7|-7") << "400.00 are in no range";
+
+    const auto total = [] {
+        const auto caught = std::make_shared<Caught>();
+        run(shippedFormat("ComisionesVendedor"), {"Aceptar", "Esc"}, caught);
+        const std::string text = caught->text(), line = text.substr(text.find("Total general"));
+        return line.substr(0, line.find('\n'));
+    };
+    for (const auto& [seller, earned] : {std::pair("V1", "14.00"), std::pair("V2", "0.00")}) {
+        change("Vendedores", std::string("VEN:CODVEN = '") + seller + "'", {{"USATABLAVENTAS", 0}});
+        EXPECT_EQ(total(), std::string("Total general\t0.00\t") + earned);
+    }
 }
 
 /** The last day is cleared in the question. */
