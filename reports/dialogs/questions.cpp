@@ -58,6 +58,7 @@ struct Questions {
     bool (*then)(ReportRun&, bool everyone) = nullptr;  // gathers the rows after it was accepted; false: the run ends
     void (*also)(ReportRun&) = nullptr;                 // other work after it was accepted
     bool one = false;                                   // an empty value stands for none, and not for all of them
+    bool oneDay = false;                                // it proposes the processing date, and not the whole period
 };
 
 void usualDates(ReportRun& run) { run.setDates({glo->fecprodes, glo->fecprohas}); }
@@ -157,6 +158,7 @@ class Asking {
                 return;
             case Asked::until:
                 usualDates(run_);
+                if (questions_.oneDay) run_.setDates({dct->fechaproceso, dct->fechaproceso});
                 until_ = &w_.entry(asked.caption, value, "d06b").accepted([this] {
                     if (isStrict() && !w_.accepting() &&
                         (questions_.kind != Questions::closedRange || !until_->variable().empty()))
@@ -333,6 +335,8 @@ const Questions* questionsOf(std::string_view name) {
         {"SFec", "Seleccionar fechas", "Seleccionar fechas",
          {{since, "Fecha desde :"}, {until, "Fecha  hasta :"}, {tick, "Contar facturas:", "CONTAR", "byte"}},
          Questions::strictRange, nullptr, countInvoices},
+        {.name = "FechasCheques", .caption = "Fechas de los cheques", .title = "Cheques a imprimir",
+         .fields = {{since, "Fecha desde:"}, {until, "Fecha hasta:"}}, .kind = Questions::strictRange, .oneDay = true},
         {"SFecHora", "Seleccionar Fecha y Hora", "Seleccionar Opciones",
          {{since, "Fecha Desde :"}, {until, "Fecha Hasta :"},
           {entry, "Hora desde:", "GLO:HORADESDE", "time", "t03b", true, "(hhmmXM)"},

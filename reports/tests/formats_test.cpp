@@ -383,7 +383,7 @@ TEST_P(Formats, WithoutADocumentTheNewestOneOrAnExampleIsASample) {
     };
     stored::document("ODC", "000077", some());  // of no kind that is printed: it must not stand in for one
     for (const FormatFile& file : formatFiles()) {
-        if (file.type->place > 7 || file.name == "FacturasLote.rpt") continue;
+        if (file.type->place > 7 || file.name == "FacturasLote.rpt" || file.name == "ChequePago.rpt") continue;
         const std::string text = sample(file.file.string());
         EXPECT_TRUE(text.find("MUESTRA") != text.npos && text.find("000077") == text.npos) << file.name << text;
     }
@@ -492,21 +492,34 @@ TEST_P(Formats, Cheques) {
     ban.prime();
     ban.codigo = "B1", ban.nombre = "Banco del Istmo";
     qv::insert(ban);
-    Movbanco mov;
-    mov.prime();
-    mov.control = "M1", mov.codigo = "B1", mov.tiporef = "CH", mov.referen = "000815";
-    mov.fecha = qv::Date(2024, 6, 5), mov.beneficiario = "Cementos del Pacífico, S.A.";
-    mov.concepto = "Pago de la factura 5510", mov.creditos = qv::Number::of("1234.50");
-    qv::insert(mov);
-    for (const int line : {1, 2}) {
-        Conbanco con;
-        con.prime();
-        con.control = "M1", con.numlin = static_cast<std::uint8_t>(line);
-        con.cuentacon = line == 1 ? "2.1.01" : "1.1.02", con.descrip1 = line == 1 ? "Proveedores" : "Banco del Istmo";
-        (line == 1 ? con.debitos : con.creditos) = mov.creditos;
-        qv::insert(con);
-    }
-    expect("ChequePago", of("M1"));
+    const auto move = [](const char* control, int day, const char* kind, bool isVoid) {
+        Movbanco mov;
+        mov.prime();
+        mov.control = control, mov.codigo = "B1", mov.tiporef = kind, mov.referen = "000815", mov.nulo = isVoid;
+        mov.fecha = qv::Date(2024, 6, day), mov.beneficiario = "Cementos del Pacífico, S.A.";
+        mov.concepto = "Pago de la factura 5510", mov.creditos = qv::Number::of("1234.50");
+        qv::insert(mov);
+        for (const int line : {1, 2}) {
+            Conbanco con;
+            con.prime();
+            con.control = control, con.numlin = static_cast<std::uint8_t>(line);
+            con.cuentacon = line == 1 ? "2.1.01" : "1.1.02",
+            con.descrip1 = line == 1 ? "Proveedores" : "Banco del Istmo";
+            (line == 1 ? con.debitos : con.creditos) = mov.creditos;
+            qv::insert(con);
+        }
+    };
+    move("M0", 4, "CH", false), move("M1", 5, "CH", false), move("M2", 5, "CH", true), move("M3", 5, "DP", false);
+    glo->fecprodes = qv::Date(2024, 6, 1), glo->fecprohas = qv::Date(2024, 6, 30);
+    dct->fechaproceso = qv::Date(2024, 6, 5);
+    ui::play([&] { expect("ChequePago", {}); }, [](ui::User& u) { u.shot("cheque-dates.png"), u.click("Aceptar"); });
+    PrintRequest both;
+    const auto caught = std::make_shared<Caught>();
+    both.output = caught, both.file = formatFile({}, "ChequePago");
+    ui::play([&] { runReport({}, both); },
+             [](ui::User& u) { u.click("Fecha desde:"), u.type("04/06/2024\t"), u.click("Aceptar"); });
+    ASSERT_TRUE(caught->pages);
+    EXPECT_EQ(caught->pages->size(), 2U) << "a cheque a page";
 }
 
 TEST_P(Formats, LabelsAndSchedule) {
