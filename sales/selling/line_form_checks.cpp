@@ -217,7 +217,7 @@ bool LineForm::ensureScalePrice() {
  */
 bool LineForm::ensureStock(bool asked) {
     if (!takesStock(draft_.kind, det_, inv_)) return true;
-    if (dct->actexistencias && (!det_.origen || part())) {
+    if ((asked || dct->actexistencias) && (!det_.origen || part())) {
         const std::string warehouse = det_.codalent;
         const bool belowLeast = dct->maxmin && inv_.eximinima && det_.cantidad > totalStock(inv_);
         if (belowLeast && !asked && !part()) MinMax(inv_, det_.cantidad, 1);

@@ -212,6 +212,22 @@ TEST_P(Forms, AComponentComesFromTheWarehouseThatHasIt) {
     EXPECT_EQ(rowsOf(ser, Seriales::keyser03, 2).at(0).serial, "TEL-2");
 }
 
+TEST_P(Forms, F6ChangesTheWarehouseWhetherOrNotMissingStockIsTold) {
+    goods("P1", 100, 5, [](InventML& inv) { inv.existencia2 = 7; });
+    dct->cambiardeposito = true;
+    for (const bool warned : {true, false}) {
+        dct->actexistencias = warned;
+        const Line line = enter([](User& u) {
+            u.type("P1\n");
+            u.press(key::F6);
+            EXPECT_EQ(u.title(), "Información existencias");
+            u.press(key::F2);
+            u.type("\n\n");
+        });
+        EXPECT_EQ(line.det.codalent, "02") << warned;
+    }
+}
+
 TEST_P(Forms, APriceTypedForAComponentStaysWhenItsKitIsOpenedAgain) {
     goods("KIT", 100, 0, [](InventML& inv) { inv.procompuesto = true; });
     goods("P1", 0, 50, [](InventML&) {});
