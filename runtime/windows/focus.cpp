@@ -185,6 +185,7 @@ void Panel::setFocus(ControlState* control) {
  */
 bool Panel::moveTo(ControlState* wished, bool check, bool toNext) {
     ControlState* target = wished;
+    now.aim = wished;
     if (state_.focus && check && target != state_.focus && !accept(*state_.focus, false)) {
         setFocus(state_.focus);
         return false;

@@ -18,6 +18,7 @@ class Page;  // holds the controls; scrolls when the screen is small
 struct Cause {
     int key = 0;
     bool back = false, accepting = false;
+    const ControlState* aim = nullptr;  // where the user goes, while the field that he leaves is accepted
 };
 
 /** A press of the mouse beside a window that covers the others. */

@@ -53,6 +53,8 @@ bool leadsOn(const Window& window) {
     return key == key::Enter || key == key::Tab || key == key::Down;
 }
 
+bool leavesFor(const Control& target) { return target.state().window.panel->now.aim == &target.state(); }
+
 std::string typedIn(Control& field) { return field.state().widget ? field.state().widget->shown().toStdString() : ""; }
 
 bool wasTyped(const Control& field) { return hasChanged(field) || field.state().widget->typedOver(); }

@@ -56,6 +56,8 @@ void onClick(Control& field, Hook<void()> handler);
 
 /** Whether Enter, Tab or Down leads on from a field. A click, or Alt and a letter, goes where it was aimed at. */
 bool leadsOn(const Window& window);
+/** Whether the user leaves the field that is being accepted for this control. */
+bool leavesFor(const Control& target);
 
 /** The text in a field now, accepted or not. With Window::computed it allows searching letter by letter. */
 std::string typedIn(Control& field);

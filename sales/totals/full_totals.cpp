@@ -6,6 +6,7 @@
 #include "data/lookups/lookups.h"
 #include "data/money.h"
 #include "data/tables/operaciones.h"
+#include "runtime/windows/window_options.h"
 #include "sales/totals/shared_fields.h"
 
 using namespace ui;
@@ -66,7 +67,7 @@ class FullTotals {
     qv::Date typedDue_;
     Window w_;
     Control *discount_ = nullptr, *withheld_ = nullptr, *paid_ = nullptr, *classifier_ = nullptr, *order_ = nullptr,
-            *issued_ = nullptr, *days_ = nullptr, *due_ = nullptr;
+            *issued_ = nullptr, *days_ = nullptr, *due_ = nullptr, *hold_ = nullptr;
 };
 
 FullTotals::FullTotals(Draft& draft)
@@ -84,7 +85,7 @@ FullTotals::FullTotals(Draft& draft)
     w_.column(1);
     addDates();
     w_.command("&Aceptar", [this] { save(); }).icon("check").main();
-    if (invoice() && dct->actespera) w_.command("&Guardar", [this] { hold(); }).icon("pause");
+    if (invoice() && dct->actespera) hold_ = &w_.command("&Guardar", [this] { hold(); }).icon("pause");
     w_.cancel("&Salir");
     w_.opened([this] { goToFirstField(); });
 }
@@ -195,7 +196,9 @@ void FullTotals::goToFirstField() {
     w_.focus(withheld_ ? *withheld_ : *paid_);
 }
 
+/** Whoever puts the sale away does not pay it: he stays in the field, where the payment still waits for him after "No". */
 void FullTotals::paidTyped() {
+    if (hold_ && leavesFor(*hold_)) return w_.focus(*paid_), w_.post(*hold_);
     if (!w_.passes({payment_.paidTyped(), cpd_.montopag})) return;
     workOutDue();
     if (!ensureCredit() || (cpd_.montopag && !DetallePagoFAC(draft_, payment_))) return askAmountAgain();

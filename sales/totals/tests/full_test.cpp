@@ -349,6 +349,26 @@ TEST_P(FullTotals, AnInvoiceIsPutAside) {
     EXPECT_EQ(saved({"TIPTRAN", "NUMREF"}), "FACxESP 000008");
 }
 
+TEST_P(FullTotals, WhoIsAtTheAmountToPayPutsTheInvoiceAsideAsWell) {
+    dct->actespera = true, dct->actdesctoglobal = false;
+    customer([](ProCliML& pro) { pro.anticipos = 50; });
+    full([](User& u) {
+        u.type("300");
+        u.click("Guardar");
+        EXPECT_EQ(u.message(), "¿Desea guardar como factura en espera?");
+        u.answer("No");
+        EXPECT_EQ(u.focus() + " " + u.value("Monto a pagar:"), "Monto a pagar: 300.00");
+        u.click("Aceptar");
+        EXPECT_TRUE(has(u.message(), "pagos anticipados")) << "the payment has not been passed";
+        u.answer("No");
+        u.press(key::Esc);
+        EXPECT_EQ(u.focus(), "Monto a pagar:");
+        u.press(key::Alt + 'G');
+        u.answer("Sí");
+    });
+    EXPECT_EQ(saved({"TIPTRAN", "MONTOTOT", "MONTOEFE", "CAMBIO"}), "FACxESP 232 232 0");
+}
+
 TEST_P(FullTotals, AnEnterForTheSummaryAnswersNoQuestionBeforeIt) {
     Draft order(SaleKind::order, rules());
     write(order);
