@@ -5,6 +5,7 @@
 #include "data/company/session.h"
 #include "data/customers/customers.h"
 #include "data/documents/kinds.h"
+#include "data/users/permissions.h"
 #include "runtime/store/records.h"
 #include "runtime/values/text.h"
 #include "runtime/windows/browse.h"
@@ -82,6 +83,10 @@ bool Upd_CampoAdicional(Request request, ClientesAmpliada& cad) { return fields(
 bool Brw_SelecCampoAdd(Request request, ClientesAmpliada& cad) {
     const std::string customer = cad.codigo.str();
     Browse w(listTitle(), request, cad, ClientesAmpliada::keycad02, Upd_CampoAdicional);
+    if (request == Request::Select) {
+        w.rows.view().sort({{cad.string01}});  // at which the list opens
+        if (!may::maintainFiles() && !dct->creacliente) w.insertButton.hidden();
+    }
     columns(w.rows, cad);
     w.rows.only(cad.codigo, customer);
     w.consults();

@@ -163,6 +163,8 @@ Copied Copying::run(bool withHeader) {
     }
     findSerials(lines);
     ownInvoice_ = source_.codigo == draft_.pro.codigo && !isOccasional(draft_.pro);
+    if (ownInvoice_ && draft_.cpd.idtablaadicional.empty())  // the customer was there before, and his vehicle comes
+        draft_.cpd.idtablaadicional = source_.idtablaadicional;
     limited_ = limitsDiscounts();
     mostDiscount_ = highestDiscount(draft_, ownInvoice_);
     std::vector<Line> copies;

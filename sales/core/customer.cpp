@@ -169,6 +169,7 @@ Greeting takeCustomer(Draft& draft, CustomerSource source, const UserChoices& us
     cpd.direccion.clear();
     cpd.direccion2.clear();
     cpd.telefcliev.clear();
+    cpd.idtablaadicional.clear();
     return greeting;
 }
 

@@ -101,6 +101,7 @@ void Draft::forgetSourceWithoutLines() {
     if (!warehouseBefore_->empty()) cpd.codalent = *warehouseBefore_;  // else it stays for whoever chooses it
     warehouseBefore_.reset();
     cpd.numpre.clear();
+    cpd.idtablaadicional.clear();
     obs.clear();
     if (!rules.payer) copyPatient({}, cpd);  // only a clinic's windows show him
 }

@@ -13,6 +13,7 @@
 #include "data/money.h"
 #include "data/products/statistics.h"
 #include "data/tables/cajah.h"
+#include "data/tables/clientesampliada.h"
 #include "data/tables/cpdocuaux.h"
 #include "data/tables/tipostar.h"
 #include "data/tables/vendedores.h"
@@ -216,11 +217,16 @@ void Saving::readParties() {
     parties.join(card_, {{card_.codtar, cpd_.codtar}});
     parties.join(instrument1_, {{instrument1_.codtar, cpd_.codtarinstru1}});
     parties.join(instrument2_, {{instrument2_.codtar, cpd_.codtarinstru2}});
+    ClientesAmpliada additional;
+    if (!cpd_.idtablaadicional.empty())
+        parties.join(additional,
+                     {{additional.idtablaadicional, cpd_.idtablaadicional}, {additional.codigo, cpd_.codigo}});
     const qv::View::Page found = parties.page({}, qv::View::after, 1);
     if (found.empty())
         throw qv::DbError(qv::Fail::refused, std::string(kind_.failure) + ". Error: El cliente " + cpd_.codigo.str() +
                                                  " ya no existe.|Créelo de nuevo o elija otro, y totalice otra vez.");
     parties.load(found, 0);
+    cpd_.idtablaadicional = additional.idtablaadicional;  // none of whoever was the customer before
     cpd_.tipocli = pro_.tipocli;
     cpd_.tipopro = pro_.tipopro;
     if (isOccasional(pro_)) return;  // his data were typed

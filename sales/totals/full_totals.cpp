@@ -2,10 +2,15 @@
 #include <optional>
 
 #include "data/company/session.h"
+#include "data/customers/additional.h"
+#include "data/customers/customers.h"
 #include "data/documents/observations.h"
 #include "data/lookups/lookups.h"
 #include "data/money.h"
 #include "data/tables/operaciones.h"
+#include "runtime/store/records.h"
+#include "runtime/store/view.h"
+#include "runtime/windows/field_rules.h"
 #include "runtime/windows/window_options.h"
 #include "sales/totals/shared_fields.h"
 
@@ -36,10 +41,15 @@ class FullTotals {
     void addTotal();
     void addPayment();
     void addReferences();
+    void addRecord(Control& before);
     void addDates();
     void goToFirstField();
     void backTo(Control& field, Control* before, const std::function<void()>& takeBack = {});
 
+    void nameRecord(const ClientesAmpliada& cad);
+    bool chooseRecord();
+    bool takeRecordText();
+    void recordTyped();
     void paidTyped();
     void askAmountAgain();
     bool ensureCredit();
@@ -61,13 +71,15 @@ class FullTotals {
     Payment payment_;
     SaleEnd end_;
     Operaciones ope_;
+    ClientesAmpliada cad_;  // the customer's additional record that the document names, such as a vehicle
+    qv::Text<40> recordText_;
     Money whole_;  // before the discounts and surcharges of the lines
     std::uint8_t copies_ = glo->copias;
     std::optional<std::int32_t> typedDays_;  // of credit; these and a typed due date stay when other fields change
     qv::Date typedDue_;
     Window w_;
     Control *discount_ = nullptr, *withheld_ = nullptr, *paid_ = nullptr, *classifier_ = nullptr, *order_ = nullptr,
-            *issued_ = nullptr, *days_ = nullptr, *due_ = nullptr, *hold_ = nullptr;
+            *issued_ = nullptr, *days_ = nullptr, *due_ = nullptr, *hold_ = nullptr, *record_ = nullptr;
 };
 
 FullTotals::FullTotals(Draft& draft)
@@ -168,7 +180,61 @@ void FullTotals::addReferences() {
     backTo(classifier_->required(dct->operacobliga), nullptr);
     order_ = &w_.entry("&Orden de compra:", cpd_.odc).wide();
     backTo(*order_, draft_.kind == SaleKind::deliveryNote ? nullptr : paid_);
-    w_.entry("Nro. control factura:", cpd_.nrocontrolcompra).wide();
+    addRecord(w_.entry("Nro. control factura:", cpd_.nrocontrolcompra).wide());
+}
+
+/** Adds the field that names one of the customer's additional records, by its first text. */
+void FullTotals::addRecord(Control& before) {
+    if (!glo->usacamposadd) return;
+    ClientesAmpliada cad;
+    cad.idtablaadicional = cpd_.idtablaadicional;
+    const bool isHis = !cad.idtablaadicional.empty() && qv::get(cad) && cad.codigo == cpd_.codigo;
+    nameRecord(isHis ? cad : ClientesAmpliada());
+    record_ = &w_.entry(withoutMnemonic(additionalName()) + ":", recordText_).wide().touched();
+    record_->pick([this] { return chooseRecord(); }).accepted([this] { recordTyped(); });
+    backTo(*record_, &before, [this] {
+        if (!takeRecordText()) recordText_ = cad_.string01;
+    });
+}
+
+void FullTotals::nameRecord(const ClientesAmpliada& cad) {
+    cad_ = cad;
+    cpd_.idtablaadicional = cad.idtablaadicional;
+    recordText_ = cad.string01;
+}
+
+/** Opens the list of the customer's records at the one that is named, or at the text in the field. */
+bool FullTotals::chooseRecord() {
+    ClientesAmpliada cad = recordText_ == cad_.string01 ? cad_ : ClientesAmpliada();
+    cad.codigo = cpd_.codigo;
+    cad.string01 = recordText_;
+    if (!Brw_SelecCampoAdd(Request::Select, cad)) return false;
+    nameRecord(cad);
+    return true;
+}
+
+/** Takes the text of one record, and an empty one for none. False: no record has it, or several have. */
+bool FullTotals::takeRecordText() {
+    if (recordText_ == cad_.string01) return true;
+    ClientesAmpliada cad;
+    if (!recordText_.empty()) {
+        qv::View same(cad);
+        same.only(cad.codigo, cpd_.codigo).only(cad.string01, recordText_);
+        const qv::View::Page found = same.page({}, qv::View::after, 2);
+        if (found.size() != 1) return false;
+        same.load(found, 0);
+    }
+    nameRecord(cad);
+    return true;
+}
+
+/** Where the text is not enough, the user chooses, or the field is again as it was. */
+void FullTotals::recordTyped() {
+    if (takeRecordText()) return;
+    const UnknownCode unknown(recordText_.str());
+    if (chooseRecord()) return;
+    recordText_ = cad_.string01;
+    w_.focus(*record_);
 }
 
 void FullTotals::addDates() {
@@ -198,7 +264,10 @@ void FullTotals::goToFirstField() {
 
 /** Whoever puts the sale away does not pay it: he stays in the field, where the payment still waits for him after "No". */
 void FullTotals::paidTyped() {
-    if (hold_ && leavesFor(*hold_)) return w_.focus(*paid_), w_.post(*hold_);
+    if (hold_ && leavesFor(*hold_)) {
+        w_.focus(*paid_);
+        return w_.post(*hold_);
+    }
     if (!w_.passes({payment_.paidTyped(), cpd_.montopag})) return;
     workOutDue();
     if (!ensureCredit() || (cpd_.montopag && !DetallePagoFAC(draft_, payment_))) return askAmountAgain();

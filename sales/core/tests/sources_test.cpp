@@ -6,6 +6,7 @@
 #include "data/products/codes.h"
 #include "data/products/serial_ledger.h"
 #include "data/tables/cajam.h"
+#include "data/tables/clientesampliada.h"
 #include "data/tables/detseriales.h"
 #include "data/tables/hcmdiagnosticos.h"
 #include "data/tables/hispro.h"
@@ -931,6 +932,49 @@ TEST_P(Copies, AProgramThatDiesRightAfterCopyingStillKnowsTheSource) {
     next.remove(next.lines().at(0).det.fechora.str());
     next.forgetSourceWithoutLines();
     EXPECT_EQ(next.cpd.numpre + next.cpd.nompaciente, "") << "nothing of it is sold";
+}
+
+TEST_P(Copies, BringTheVehicleOfTheirCustomerAndOfNobodyElse) {
+    qv::createTable(*stores.business, ClientesAmpliada::description());
+    for (const char* id : {"V", "W"}) {
+        ClientesAmpliada cad;
+        cad.idtablaadicional = id, cad.codigo = "C1", cad.string01 = id;
+        add(std::move(cad));
+    }
+    add(customer("C2", "Contribuyente"));
+    add(product("P", 100, 50));
+    const struct {
+        bool typedFirst;    // the customer, before the copy
+        const char* named;  // a vehicle, before it
+        const char* after;  // another one
+        bool takenBack;     // the copy: he buys something else
+        const char* stored;
+    } cases[] = {{false, "", "", false, "V"},
+                 {true, "", "", false, "V"},
+                 {true, "W", "", false, "W"},
+                 {true, "", "C2", false, ""},
+                 {true, "", "", true, ""}};
+    for (const auto& c : cases) {
+        Draft held(SaleKind::invoice, rules()), sale(SaleKind::invoice, rules());
+        welcome(held);
+        held.cpd.idtablaadicional = "V";
+        held.put(typed(held, "P", 1));
+        const Payment asProposed(held);
+        const CpdocuML source = headerOf(holdSale(held).control);
+        if (c.typedFirst) welcome(sale);
+        sale.cpd.idtablaadicional = c.named;
+        copyDocument(sale, source, Source::held, false);
+        if (*c.after) {
+            sale.cpd.codigo = c.after;
+            replaceCustomer(sale, customer(c.after, "Contribuyente"), CustomerSource::code);
+        }
+        if (c.takenBack) {
+            sale.remove(sale.lines().at(0).det.fechora.str());
+            sale.forgetSourceWithoutLines();
+            sale.put(typed(sale, "P", 1));
+        }
+        EXPECT_EQ(save(sale).idtablaadicional, c.stored) << c.typedFirst << c.named << c.after << c.takenBack;
+    }
 }
 
 TEST_P(Copies, ThePointOfSaleNeedsAnOpenRegisterAndCountsItsCash) {

@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <tuple>
 
+#include "data/tables/clientesampliada.h"
 #include "data/tables/operaciones.h"
 #include "runtime/store/sql.h"
 #include "sales/core/copy.h"
@@ -367,6 +368,67 @@ TEST_P(FullTotals, WhoIsAtTheAmountToPayPutsTheInvoiceAsideAsWell) {
         u.answer("Sí");
     });
     EXPECT_EQ(saved({"TIPTRAN", "MONTOTOT", "MONTOEFE", "CAMBIO"}), "FACxESP 232 232 0");
+}
+
+TEST_P(FullTotals, ADocumentNamesOneOfItsCustomersVehicles) {
+    glo->usacamposadd = true, glo->nombretablaadic = "Vehículos", glo->nomcampotext1 = "Placa";
+    qv::createTable(*business, ClientesAmpliada::description());
+    const auto vehicle = [](const char* id, const char* customer, const char* plate) {
+        ClientesAmpliada cad;
+        cad.idtablaadicional = id, cad.codigo = customer, cad.string01 = plate;
+        add(std::move(cad));
+    };
+    vehicle("X", "C2", "XYZ-789"), vehicle("T1", "C1", "TAXI"), vehicle("T2", "C1", "TAXI"),
+        vehicle("D", "C1", "DEF-456"), vehicle("A", "C1", "ABC-123"), vehicle("N", "C1", "");
+    const struct {
+        SaleKind kind;
+        const char *before, *typed;
+        std::vector<int> inList;
+        const char *shown, *stored;
+    } cases[] = {
+        {SaleKind::invoice, "", "def-456\n", {}, "DEF-456", "D"},
+        {SaleKind::quote, "D", "\n", {}, "DEF-456", "D"},
+        {SaleKind::order, "D", " \n", {}, "", ""},
+        {SaleKind::deliveryNote, "X", "\n", {}, "", ""},
+        {SaleKind::returned, "D", "XYZ-789\n", {key::Enter, key::Esc}, "DEF-456", "D"},
+        {SaleKind::invoice, "D", "XYZ-789\n", {key::Home, key::Down, key::Enter}, "ABC-123", "A"},
+        {SaleKind::invoice, "", "TAXI\n", {key::Down, key::Enter}, "TAXI", "T2"},
+        {SaleKind::invoice, "T2", "TAXI\n", {}, "TAXI", "T2"},
+        {SaleKind::invoice, "T2", "", {key::Enter}, "TAXI", "T2"},
+        {SaleKind::invoice, "", "", {key::Home, key::Enter}, "", "N"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(std::string(c.before) + " " + c.typed);
+        Draft document(c.kind, rules());
+        write(document);
+        document.cpd.idtablaadicional = c.before;
+        play([&] { end = TotalFac(document); },
+             [&](User& u) {
+                 u.click("Vehículos:");
+                 u.type(c.typed);
+                 if (!*c.typed) u.press(key::F2);
+                 EXPECT_EQ(u.title() == "Vehículos disponibles...", !c.inList.empty());
+                 EXPECT_FALSE(u.shows("Agregar")) << "to who may add no customers";
+                 for (const int key : c.inList) u.press(key);
+                 EXPECT_EQ(u.value("Vehículos:"), c.shown);
+                 u.click("Aceptar");
+             });
+        EXPECT_EQ(saved({"IDTABLAADICIONAL"}), c.stored);
+    }
+    dct->creacliente = true;
+    draft.cpd.codigo = "C3";
+    full([](User& u) {
+        u.click("Vehículos:"), u.type("NEW-1\n");
+        u.click("Agregar"), u.type("NEW-1"), u.click("Aceptar");
+        u.press(key::Enter);
+        EXPECT_EQ(u.value("Vehículos:"), "NEW-1") << "his first one";
+        for (const auto& [typed, shown] :
+             {std::pair("NEW-2", "NEW-1"), std::pair(" ", ""), std::pair("new-1", "NEW-1")}) {
+            u.click("Vehículos:"), u.type(typed), u.press(key::Up);
+            EXPECT_EQ(u.focus() + " " + u.value("Vehículos:"), std::string("Nro. control factura: ") + shown);
+        }
+        u.click("Salir");
+    });
 }
 
 TEST_P(FullTotals, AnEnterForTheSummaryAnswersNoQuestionBeforeIt) {
