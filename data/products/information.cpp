@@ -35,7 +35,7 @@ struct Product {
             imp.clear();
         if (inv.exento) inv.imppor = 0;
         stock = totalStock(inv);
-        for (int i = 0; i < 3 && inv.imppor; ++i) withTax[i] = priceWithTax(inv, i + 1);
+        for (int i = 0; i < 3 && hasTax(inv); ++i) withTax[i] = priceWithTax(inv, i + 1);
     }
     InventML inv;
     DepartML dep;

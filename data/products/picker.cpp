@@ -258,9 +258,10 @@ void ProductList::listAll() {
                                      inv_.existencia4, inv_.existencia5};
     if (member_.panel)
         fields.insert(fields.end(),
-                      {inv_.descrip2, inv_.descrip3, inv_.grupoinv, inv_.lineainv, inv_.costoact, inv_.precio1,
-                       inv_.precio2, inv_.precio3, inv_.exento, inv_.imppor, inv_.ubicacion1, inv_.ubicacion2,
-                       inv_.ubicacion3, inv_.ubicacion4, inv_.ubicacion5, inv_.canreservada, inv_.foto, dep_.nombre});
+                      {inv_.descrip2,   inv_.descrip3,   inv_.grupoinv,     inv_.lineainv,   inv_.costoact,
+                       inv_.precio1,    inv_.precio2,    inv_.precio3,      inv_.exento,     inv_.imppor,
+                       inv_.imppor2,    inv_.imppor3,    inv_.ubicacion1,   inv_.ubicacion2, inv_.ubicacion3,
+                       inv_.ubicacion4, inv_.ubicacion5, inv_.canreservada, inv_.foto,       dep_.nombre});
     view_->need(fields);
 }
 

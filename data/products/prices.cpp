@@ -50,7 +50,7 @@ Prices::Prices(InventML& inv, const Rules& rules) : inv_(inv), rules_(rules) { s
 
 void Prices::showWithTax() {
     if (inv_.exento) inv_.imppor = 0;
-    for (int n = 1; n <= 3; ++n) scale(n).withTax = inv_.imppor ? priceWithTax(inv_, n) : Number();
+    for (int n = 1; n <= 3; ++n) scale(n).withTax = hasTax(inv_) ? priceWithTax(inv_, n) : Number();
 }
 
 void Prices::updateReference(int number) {
@@ -93,11 +93,11 @@ bool Prices::marginTyped(int number) {
 
 qv::Verdict Prices::withTaxTyped(int number) {
     const Scale s = scale(number);
-    s.price = s.withTax / (inv_.imppor / 100 + 1);
+    s.price = withoutTaxes(inv_, s.withTax);
     typedWithTax[number - 1] = {s.withTax, s.price};
     s.margin = notNegative(marginOf(inv_.costopro, s.price, rules_.marginOfNothing));
     updateReference(number);
-    const Money tax = s.price * inv_.imppor / 100, sum = s.price + tax;
+    const Money sum = withTaxes(inv_, s.price), tax = sum - s.price;
     if (!rules_.reachable || sum == s.withTax) return {};
     s.withTax = sum;
     const std::string name = glo->idimpuesto;
@@ -191,10 +191,34 @@ void Prices::recalculate() {
 
 Number priceOf(const InventML& inv, int scale) { return inv.*priceFields[scale - 1]; }
 Number taxOf(const InventML& inv) { return inv.exento ? Number() : Number(inv.imppor); }
-Number priceWithTax(const InventML& inv, int scale) {
-    const Number price = priceOf(inv, scale);
-    return (price + price * taxOf(inv) / 100).rounded(2);
+
+std::array<Number, 3> taxRates(const InventML& inv) {
+    return {taxOf(inv), dct->actimp2 ? Number(inv.imppor2) : Number(), dct->actimp3 ? Number(inv.imppor3) : Number()};
 }
+
+bool hasTax(const InventML& inv) { return taxRates(inv) != std::array<Number, 3>(); }
+
+/** Each tax is rounded by itself, as in a sale. */
+Number withTaxes(const InventML& inv, const Number& price) {
+    Money sum = price;
+    if (dct->contriformal) return sum;
+    for (const Number& rate : taxRates(inv)) sum += (price * rate / 100).rounded(2);
+    return sum;
+}
+
+/** The rounding of several taxes can make a price some cents beside the quotient sell nearer to the amount. */
+Number withoutTaxes(const InventML& inv, const Number& amount) {
+    if (dct->contriformal) return amount;
+    Number percent = 100;
+    for (const Number& rate : taxRates(inv)) percent = percent + rate;
+    Money price = amount / (percent / 100);
+    const auto distance = [&](const Number& at) { return abs(withTaxes(inv, at) - amount); };
+    for (const Number cent : {Number(1, 2), Number(-1, 2)})
+        while (distance(price + cent) < distance(price)) price += cent;
+    return price;
+}
+
+Number priceWithTax(const InventML& inv, int scale) { return withTaxes(inv, priceOf(inv, scale)); }
 
 bool hasSecondRate() {
     const qv::TextField& operation = dct->multiplica_divide;

@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <string>
 #include <vector>
 
@@ -46,7 +47,7 @@ class Prices {
     void priceTyped(int scale);
     bool marginTyped(int scale);             // false: above the limit, so the entry keeps the focus
     qv::Verdict withTaxTyped(int scale);     // a refusal tells why the amount was corrected
-    qv::Verdict taxTyped();                  // the rate, or whether it is exempt; refused as withTaxTyped
+    qv::Verdict taxTyped();                  // a rate, or whether it is exempt; refused as withTaxTyped
     void currentCostTyped(bool newProduct);  // of a new product the other costs follow
     void averageCostTyped(bool newProduct);
     void serviceCostTyped(bool newService);     // as an amount: the percent goes
@@ -79,7 +80,15 @@ class Prices {
 qv::Number priceOf(const InventML& inv, int scale);
 /** The product's VAT rate. It is 0 for an exempt product, whatever rate is stored. */
 qv::Number taxOf(const InventML& inv);
-/** The product's price including VAT, for lists and lines. */
+/** The product's rates of VAT and of taxes 2 and 3. That of a tax which the company does not use is 0. */
+std::array<qv::Number, 3> taxRates(const InventML& inv);
+/** Whether any of these rates is not 0. */
+bool hasTax(const InventML& inv);
+/** What one piece at this price costs at the till, for a customer who pays taxes. A formal taxpayer adds none. */
+qv::Number withTaxes(const InventML& inv, const qv::Number& price);
+/** The price at which one piece costs this amount at the till, or comes nearest to it. */
+qv::Number withoutTaxes(const InventML& inv, const qv::Number& amount);
+/** The product's price number 1, 2 or 3 with its taxes. */
 qv::Number priceWithTax(const InventML& inv, int scale);
 /** The amount in the company's second currency; 0 when its rate is missing. */
 qv::Number inSecondCurrency(const qv::Number& amount);

@@ -22,18 +22,15 @@ constexpr const char* warehouseCodes[] = {"01", "02", "03", "04", "05"};
 class PricesWithTax final : public RowHook {
   public:
     explicit PricesWithTax(ReportRun& run) : run_(run), product_(run.record<InventML>("INV")) {
-        reads = Fields{product_.exento, product_.imppor, product_.precio1, product_.precio2, product_.precio3};
+        reads = Fields{product_.exento,  product_.imppor,  product_.imppor2, product_.imppor3,
+                       product_.precio1, product_.precio2, product_.precio3};
     }
     void row() override {
-        const qv::Number factor = qv::Number(1) + taxOf(product_) / 100;
-        run_.set("PrecioconIVA1", product_.precio1 * factor);
-        run_.set("PrecioconIVA2", product_.precio2 * factor);
-        run_.set("PrecioconIVA3", product_.precio3 * factor);
+        run_.set("PrecioconIVA1", priceWithTax(product_, 1));
+        run_.set("PrecioconIVA2", priceWithTax(product_, 2));
+        run_.set("PrecioconIVA3", priceWithTax(product_, 3));
         const int proposed = dct->precioventad;  // by the till
-        run_.set("PrecioVentaConIVA", (proposed == 1   ? product_.precio1
-                                       : proposed == 2 ? product_.precio2
-                                                       : product_.precio3) *
-                                          factor);
+        run_.set("PrecioVentaConIVA", priceWithTax(product_, proposed == 1 || proposed == 2 ? proposed : 3));
     }
 
   private:

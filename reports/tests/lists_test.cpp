@@ -630,6 +630,18 @@ TEST_P(ListRules, LabelsAskOncePerProductAndStockIsSummedOverWarehouses) {
               "7 2.02 0|7 2.02 0");
 }
 
+TEST_P(ListRules, LabelsTellWhatTheTillTakes) {
+    documentWith("FAC", "1", {cement});
+    change("InventML", "1", {{"EXISTENCIA", 1}, {"PRECIO1", 100}, {"IMPPOR", 16}, {"IMPPOR2", 5}});
+    dct->precioventad = 1;
+    const auto label = [] { return rows("type InventarioCodBar\nfilter \"INV:PRECIO1=100\"", "{PrecioVentaConIVA}"); };
+    EXPECT_EQ(label(), "116.00");
+    dct->actimp2 = true;
+    EXPECT_EQ(label(), "121.00");
+    dct->contriformal = true;
+    EXPECT_EQ(label(), "100.00");
+}
+
 }  // namespace
 
 }  // namespace shop::reports

@@ -329,7 +329,7 @@ void LineForm::follow() {
     if (discountField_) discountField_->locked(!discountOpen());
     if (!viewing()) std::ignore = applyDiscount();  // a refusal is told when the field is left
     amount_ = det_.total;
-    if (kind_.addsVat && priceAccepted_) amount_ += det_.total * taxOf(inv_) / 100;
+    if (kind_.addsTaxes && priceAccepted_) amount_ = withTaxes(inv_, det_.total);
     if (onlyQuantity()) taxLine(det_);
     panel_.follow();
     if (serialList_) followSerials();

@@ -259,10 +259,11 @@ bool LineForm::ensurePrice() {
     if (det_.precosuni < 0) return refused(*price_, "El precio no puede ser negativo.");
     if (const qv::Verdict size = checkAmountFits(det_, documentTotal_); size.refused())
         return refused(*price_, size.why());
-    const bool asks = kind_.taxQuestion == LineKind::all || (kind_.taxQuestion == LineKind::taxed && !inv_.exento);
+    const bool isTaxed = !inv_.exento || hasTax(inv_);  // one exempt from VAT can bear another tax
+    const bool asks = kind_.taxQuestion == LineKind::all || (kind_.taxQuestion == LineKind::taxed && isTaxed);
     if (asks && dct->actpvpiva && !draft_.precio && det_.precosuni != priceBefore_ &&
         ask("El precio indicado, posee " + glo->idimpuesto.str() + " incluido?", true))
-        det_.precosuni = det_.precosuni / (1 + taxOf(inv_) / 100);
+        det_.precosuni = withoutTaxes(inv_, det_.precosuni);
     if (!ensurePriceFloors()) return false;
     priceBefore_ = det_.precosuni;
     return true;

@@ -31,7 +31,7 @@ struct LineKind {
     bool automatic = false;       // with SEC:CANAUTOMAT a code that is found is stored at once
     bool stopsAtDiscount = true;  // Enter on the quantity leads there when the price is closed
     bool storesKits = true;       // a kit is stored right after its components
-    bool addsVat = false;         // to the amount that is shown once the price is accepted
+    bool addsTaxes = false;       // to the amount that is shown once the price is accepted
     bool asksWarranty = true;     // else its fields show, but Enter skips them
 
     /** The rules of its product field. `returns`: goods come back, which kits cannot. */
@@ -55,7 +55,7 @@ inline constexpr K component{K::completesPart, "MovimientoComponente_Frm", "", "
     3,     K::always,    false,  false,  K::unset,         K::none,  K::asRead,   1,       true,  40};
 inline constexpr K pointOfSale{K::sells, "MovimientoINFO_POS_Frm", "Agregando detalle", "Modificando detalle", "Ver registro",
     0,     K::withRight, true,   false,  K::everywhere,    K::all,   K::dashes,   0,       true,  40,
-//  touch  automatic discount kits   VAT    warranty
+//  touch  automatic discount kits   taxes  warranty
     true,  true,     false,   false, true,  false};
 inline constexpr K quantity{K::changesQuantity, "MovimientoINFO_POS_Frm_PRECIO", "", "Cambiando cantidad", "",
     0,     K::never,     false,  false,  K::unset,         K::none,  K::dashes,   0,       true,  40,

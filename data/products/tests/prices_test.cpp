@@ -152,6 +152,26 @@ TEST(Prices, WithTaxMustBeReachable) {
     EXPECT_EQ(taken.withTax[0].text(), "1.00");
 }
 
+TEST(Prices, TypedWithSeveralTaxesSellAtThatAmount) {
+    dct->actimp2 = true;
+    InventML inv = with("0");
+    inv.imppor2 = 5;
+    Prices prices(inv);
+    prices.withTax[0] = 10;
+    EXPECT_EQ(prices.withTaxTyped(1).why(), "");
+    EXPECT_AMOUNTS(inv, prices, "8.27", "100.00", "10.00");
+    inv.imppor2 = 2;
+    EXPECT_EQ(prices.taxTyped().why(), "");
+    EXPECT_AMOUNTS(inv, prices, "8.47", "100.00", "10.00");
+    inv.exento = true;
+    EXPECT_EQ(prices.taxTyped().why(), "");
+    EXPECT_AMOUNTS(inv, prices, "9.80", "100.00", "10.00");
+    dct->contriformal = true;
+    EXPECT_EQ(prices.taxTyped().why(), "");
+    EXPECT_AMOUNTS(inv, prices, "10.00", "100.00", "10.00");
+    dct->contriformal = dct->actimp2 = false;
+}
+
 TEST(Prices, TypedWithTaxKeepThatAmountAtAnotherRate) {
     InventML inv = with("0");
     Prices prices(inv);

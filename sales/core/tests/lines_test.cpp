@@ -1,9 +1,12 @@
+#include "data/company/session.h"
+#include "data/products/prices.h"
 #include "data/tables/servidores.h"
 #include "sales/core/commissions.h"
 #include "sales/core/line.h"
 #include "sales/core/totals.h"
 
 #include <gtest/gtest.h>
+#include <random>
 #include <tuple>
 
 using qv::Number;
@@ -88,6 +91,30 @@ TEST(Lines, TaxesFollowProductCustomerAndCompany) {
         EXPECT_EQ(line.det.montoimp.text() + " " + line.det.montoimp2.text() + " " + line.det.montoimp3.text(),
                   c.taxes);
     }
+}
+
+TEST(Lines, SellOnePieceAtThePriceWithTaxThatIsShown) {
+    std::mt19937 dice(7);
+    constexpr int vat[] = {0, 700, 800, 1600}, further[] = {0, 100, 350, 500, 1275};
+    for (int i = 0; i < 4000; ++i) {
+        dct->contriformal = dice() % 8 == 0, dct->actimp2 = dice() % 2, dct->actimp3 = dice() % 2;
+        InventML inv;
+        inv.exento = dice() % 4 == 0;
+        inv.imppor = Number(vat[dice() % 4], 2);
+        inv.imppor2 = Number(further[dice() % 5], 2), inv.imppor3 = Number(further[dice() % 5], 2);
+        inv.precio1 = Number(dice() % (dice() % 2 ? 3000 : 9000000), 2);
+        SaleRules settled;
+        settled.formal = dct->contriformal, settled.tax2 = dct->actimp2, settled.tax3 = dct->actimp3;
+        for (int rate = 1; rate < 4; ++rate) settled.iva[rate - 1] = Number(vat[rate], 2);
+        Line line;
+        line.det = sold(1, inv.precio1);
+        totalLine(line.det);
+        completeLine(line, inv, "", settled);
+        const Number total = totalsOf({&line, 1}, settled).total();
+        ASSERT_EQ(priceWithTax(inv, 1), total) << inv.precio1.text();
+        ASSERT_EQ(withoutTaxes(inv, total), Number(inv.precio1)) << total.text() << " typed back";
+    }
+    dct->contriformal = dct->actimp2 = dct->actimp3 = false;
 }
 
 TEST(Lines, AServiceWithoutCostTakesAShareOfItsPrice) {

@@ -121,12 +121,25 @@ TEST_P(Forms, TheDateOfAWarrantyFollowsItsDays) {
     EXPECT_EQ(draft.lines().at(0).det.fechavence - qv::Date::today(), 30);
 }
 
+TEST_P(Forms, APriceWithAnotherTaxThanVatIsTakenAsOne) {
+    goods("P1", 100, 5, [](InventML& inv) { inv.exento = true, inv.imppor2 = 5; });
+    draft.precio = 0, dct->actpvpiva = true;
+    for (const bool inUse : {true, false}) {
+        dct->actimp2 = inUse;
+        const Line line = enter([&](User& u) {
+            u.type("P1\n\n210\n");
+            if (inUse) told(u, "El precio indicado, posee IVA incluido?", "Sí");
+        });
+        EXPECT_EQ(line.det.precosuni.text(), inUse ? "200.00" : "210.00");
+    }
+}
+
 TEST_P(Forms, AcceptingWithTheMouseMeetsEveryCheck) {
     goods("P1", 100, 5, [](InventML& inv) {
-        inv.pvpporescala = inv.garantia = true;
+        inv.pvpporescala = inv.garantia = true, inv.imppor2 = 5;
         inv.descala1 = 1, inv.hescala1 = 2, inv.descala2 = 3, inv.hescala2 = 9;
     });
-    draft.precio = 0, dct->actpvpiva = dct->ventamenospvp = true;
+    draft.precio = 0, dct->actpvpiva = dct->ventamenospvp = dct->actimp2 = true;
     const Line& line = enter([](User& u) {
         u.type("P1\n10");
         u.click("Aceptar");
@@ -136,7 +149,7 @@ TEST_P(Forms, AcceptingWithTheMouseMeetsEveryCheck) {
         told(u, "No se permite salida a los productos sin disponibilidad.");
         u.type("3\n");
         EXPECT_EQ(u.value("Precio:"), "90.00");
-        u.type("116");
+        u.type("121");
         u.click("Aceptar");
         told(u, "El precio indicado, posee IVA incluido?", "Sí");
         told(u, "No indicó el vencimiento, está seguro de continuar?", "No");
