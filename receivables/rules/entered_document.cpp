@@ -166,7 +166,7 @@ void EnteredDocument::taxBases() {
 }
 
 Money EnteredDocument::usualBase() const {
-    const bool taxed = !sales::paysNoTax(customer.tipocli.str()) && (kind == invoice || inBook);
+    const bool taxed = !dct->contriformal && !sales::paysNoTax(customer.tipocli.str()) && (kind == invoice || inBook);
     return taxed ? amount : Money();
 }
 

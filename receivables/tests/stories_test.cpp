@@ -268,6 +268,12 @@ TEST_P(Stories, EnteredDocumentsRaiseTheTotalsAndSettleWhatIsWithheld) {
     EXPECT_TRUE(has(printed, "500.00"));
 }
 
+TEST_P(Stories, EnteredDocumentsOfAFormalTaxpayerProposeNoVat) {
+    dct->contriformal = true;
+    for (const auto kind : {EnteredDocument::invoice, EnteredDocument::debitNote})
+        EXPECT_EQ(entered(kind, 1000).total().text(), "1000.00");
+}
+
 TEST_P(Stories, FinancingTurnsInvoicesIntoBills) {
     const std::string first = invoice(1), second = invoice(2);
     const CpdocuML bill =
