@@ -343,7 +343,7 @@ void changeGoods(InventML& inv, const InventML& shown, const Prices& prices, con
         // Another station may have given it another code meanwhile.
         if (!qv::reread(inv)) throw qv::DbError(qv::Fail::gone, "Otra estación borró este registro.");
         // A price that was typed with its tax was worked out at the rate that the user saw.
-        if (inv.imppor != mine.imppor && !same(mine, shown, priceFields))
+        if (taxRates(inv) != taxRates(mine) && !same(mine, shown, priceFields))
             throw qv::DbError(qv::Fail::changed, "Otra estación cambió el impuesto de este producto.");
         ProductDetails with = typed;
         if (mine.codigo != shown.codigo && !inv.tipinv) moveAttributes(with, inv);

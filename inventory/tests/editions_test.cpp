@@ -105,7 +105,7 @@ TEST_P(EditionForms, LeaveWhatTheyDoNotShow) {
         const std::string before = contentOf(inv);
         play([&] { EXPECT_TRUE(form(Request::Change, inv)); },
              [&](User& u) {
-                 if (form != Updateproductos_Medico) { EXPECT_EQ(u.value("Precio con ITBMS:"), "20.00"); }
+                 if (form != Updateproductos_Medico) { EXPECT_EQ(u.value("Precio con ITBMS:"), "20.60"); }
                  EXPECT_FALSE(u.shows("¿Activo?"));
                  u.shot(std::string("editions/form-") + code + ".png");
                  u.click("Aceptar");

@@ -327,6 +327,14 @@ TEST_P(GoodsFormOn, KeepsThePriceThatWasTypedWithTax) {
         u.click("Aceptar");
     });
     EXPECT_EQ(read("A").precio1.text() + " " + read("A").imppor.text(), "25.00 16.00");
+    dct->actimp2 = true, dct->idimpuesto2 = "LICOR", dct->imppor2 = 5;
+    play(change, [](User& u) {
+        type(u, "Con ITBMS:", "10");
+        u.click("2) Existencias-Impuestos-Servidor");
+        u.click("LICOR:"), u.type("5\n");
+        u.click("Aceptar");
+    });
+    EXPECT_EQ(read("A").precio1.text() + " " + read("A").imppor2.text(), "8.27 5.00");
 }
 
 TEST_P(GoodsFormOn, LeavesThePriceOfAKitWhoseComponentsAreOnlyLookedAt) {

@@ -619,9 +619,9 @@ void GoodsForm::addOnePrice() {
     Control& withTax = priceWithTaxEntry(w_, *prices_, *typed_, 1, "Precio con " + glo->idimpuesto + ":");
     for (Control* field : {price1_, &withTax})
         detail(*field).enable(dct->modifprecios).showIf([this] { return hasPrices(inv_); });
-    withTax.enableIf([this] { return inv_.imppor != 0; });
+    withTax.enableIf([this] { return hasTax(inv_); });
     w_.computed([this] {
-        if (!inv_.imppor) prices_->withTax[0] = inv_.precio1;
+        if (!hasTax(inv_)) prices_->withTax[0] = inv_.precio1;
     });
 }
 
@@ -720,10 +720,12 @@ void GoodsForm::addTaxes() {
     exempt.selected(reached).accepted([this] { exemptTicked(); });
     rate.selected(reached).accepted(whenTyped(w_, [this] { taxTyped(); }));
     if (!kind_.threeTaxes) return;
-    if (dct->actimp2)
-        w_.drop(dct->idimpuesto2 + ":", inv_.imppor2, rateChoices({dct->imppor2, inv_.imppor2})).tip(rateTip);
-    if (dct->actimp3)
-        w_.drop(dct->idimpuesto3 + ":", inv_.imppor3, rateChoices({dct->imppor3, inv_.imppor3})).tip(rateTip);
+    const auto addRate = [this](const qv::TextField& name, auto& own, const qv::Number& usual) {
+        auto& further = w_.drop(name + ":", own, rateChoices({usual, own})).tip(rateTip);
+        further.accepted(whenTyped(w_, [this] { taxTyped(); }));
+    };
+    if (dct->actimp2) addRate(dct->idimpuesto2, inv_.imppor2, dct->imppor2);
+    if (dct->actimp3) addRate(dct->idimpuesto3, inv_.imppor3, dct->imppor3);
 }
 
 /** Whoever takes the mark away gets the rate from before, or the usual one for a product that was stored as exempt. */
