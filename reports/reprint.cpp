@@ -111,7 +111,7 @@ void Documents::addHeaders() {
     }
     headers_->column("Fecha", cpd_.fecemis, "d06");
     headers_->column(of_.party, cpd_.nombre).width(30);
-    headers_->column("Monto", cpd_.montotot).width(12);
+    if (of_.showsAmounts) headers_->column("Monto", cpd_.montotot).width(12);
     if (has(Reprint::invoiced)) headers_->column("Com.Fiscal", cpd_.com_fiscal, "n09b").width(9);
     if (has(Reprint::regime)) {
         regimeColumn(*headers_, cpd_);
@@ -153,7 +153,7 @@ void Documents::addLines() {
     lines_->column("Código", det_.codpro);
     lines_->column("Descripción", det_.descrip1).width(40);
     lines_->column("Cantidad", quantity_, dct->maskcant).width(9);
-    lines_->column("Total", det_.total).width(12);
+    if (of_.showsAmounts) lines_->column("Total", det_.total).width(12);
     lines_->rows(3).row(
         [this](Style&) { quantity_ = has(Reprint::openLines) ? openQuantity(det_) : qv::Number(det_.cantidad); });
 }

@@ -40,6 +40,7 @@ struct Reprint {
     };
     unsigned details = 0;
     const char *party = "Cliente", *button = "&Imprimir";
+    bool showsAmounts = true;  // of the documents and their lines; they are printed in any case
     print::Outcome (*prints)(const CpdocuML& cpd) = nullptr;  // none: as its kind asks for
 };
 void reprint(const Reprint& of);

@@ -1,7 +1,9 @@
 #include "data/documents/resume_question.h"
 
+#include "data/customers/codes.h"
 #include "data/documents/kinds.h"
 #include "data/documents/open_document.h"
+#include "data/users/permissions.h"
 #include "runtime/values/picture.h"
 #include "runtime/windows/window.h"
 
@@ -11,8 +13,9 @@ namespace {
 
 /** Whoever lost the answer to a save and switched the till off would write the document again. */
 void tellStored(const CpdocuML& cpd) {
+    const bool showsAmount = cpd.montotot && (cpd.codigo != reservedCustomer || may::seeCosts());  // goods, at cost
     const std::string whose = cpd.nombre.empty() ? "" : " de " + cpd.nombre,
-                      amount = cpd.montotot ? ", por " + qv::show(qv::Number(cpd.montotot), "n-17.2") + "," : "";
+                      amount = showsAmount ? ", por " + qv::show(qv::Number(cpd.montotot), "n-17.2") + "," : "";
     ui::message("El documento " + cpd.numref + whose + amount + " quedó guardado" +
                     (cpd.tiptran == docKind::heldInvoice ? " en espera" : "") + ".|No lo registre otra vez.",
                 ui::Icon::info);

@@ -364,6 +364,44 @@ TEST_P(StockWindows, ProductsScannedInTheHeaderBecomeLinesInTheirOrder) {
         });
 }
 
+TEST_P(StockWindows, WhoMayNotSeeCostsMeetsOnlyThoseThatHeTypes) {
+    createTheOthers();
+    dct->vercostoinfovent = false;
+    const struct {
+        void (*open)();
+        const char* header;
+        bool types = false;
+    } windows[] = {{Cargos_Brw, "\n1\n\nRosa\n\n\n"},
+                   {Descargos_Brw, "\n1\n\nRosa\n\n\n"},
+                   {Cargos_GYM_Brw, "1\nRosa\n\n\n", true},
+                   {Descargos_GYM_Brw, "1\nRosa\n\n\n"}};
+    for (const auto& window : windows)
+        play(window.open, [&](User& u) {
+            SCOPED_TRACE(u.title());
+            EXPECT_EQ(u.shows("Total:"), window.types);
+            u.type(window.header), u.type("A\n1\n");
+            EXPECT_EQ(u.shows("Total:"), window.types) << u.title();
+            if (window.types) u.type("20\n45\n");
+            u.press(key::Esc), told(u);
+            EXPECT_EQ(u.title() + (u.shows("Total:") ? " and amount" : ""),
+                      window.types ? "Total and amount" : "Total");
+            u.click("Aceptar"), u.click("Salir");
+        });
+    const auto reprinted = [] {
+        std::string text;
+        play(ReimprimeMovInv_Brw, [&](User& u) {
+            u.click("Cargos"), u.press(key::Space);
+            text = u.row();
+            u.click("Imprimir"), u.answer("Sí"), u.click("Salir");
+        });
+        return text;
+    };
+    EXPECT_EQ(reprinted().find("33.35"), std::string::npos);
+    EXPECT_NE(papers->all.back().find("33.35"), std::string::npos) << "the voucher is whole";
+    dct->vercostoinfovent = true;
+    EXPECT_NE(reprinted().find("33.35"), std::string::npos);
+}
+
 TEST_P(StockWindows, ADocumentOfADeadProgramIsOfferedPrintedAndPrintedAgain) {
     createTheOthers();
     StockDocument lost(stockKind::discharge());

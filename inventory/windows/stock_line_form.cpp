@@ -132,7 +132,7 @@ void StockLineForm::addFields() {
     const std::string picture = kind_.quantityPicture && !threeDecimals ? kind_.quantityPicture : dct->maskcant.str();
     quantity_ = &w_.entry("Ca&ntidad:", det_.cantidad, picture).size(180).touched().tip("Cantidad");
     w_.text("Unidad:", inv_.unidad).beside();
-    if (kind_.cost && (typesAmounts() || may::seeCosts())) addAmountFields();
+    if (kind_.showsCosts(document_.kind())) addAmountFields();
     ok_ = &w_.save("&Aceptar", [this] { return store(); });
     w_.cancel("&Salir");
 }
@@ -329,6 +329,10 @@ bool StockLineForm::mayDropSerials() const {
 }
 
 }  // namespace
+
+bool StockLineKind::showsCosts(const StockKind& of) const {
+    return cost && ((typesAmounts && !of.delivers) || may::seeCosts());
+}
 
 const StockLineKind& MovimientoCARDES_Frm() {
     static const StockLineKind kind{

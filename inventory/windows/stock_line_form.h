@@ -12,6 +12,9 @@ struct StockLineKind {
     int firstQuantity = 1;                  // of a product that was just taken
     const char* cost = nullptr;             // the caption of the cost, where it is shown
     bool typesAmounts = false;              // on a charge, the cost and the sale price of the line are typed
+
+    /** Whether the signed-in user sees what the lines and the whole document cost: he types it, or has the right. */
+    bool showsCosts(const StockKind& of) const;
 };
 const StockLineKind& MovimientoCARDES_Frm();
 const StockLineKind& MovimientoCARDES_GYM_Frm();

@@ -1,6 +1,7 @@
 #include "inventory/windows/stock_procedures.h"
 
 #include "data/documents/kinds.h"
+#include "data/users/permissions.h"
 #include "inventory/windows/stock_window.h"
 #include "reports/reprint.h"
 
@@ -73,7 +74,8 @@ void ReimprimeMovInv_Brw() {
                                 {"&Descargos", {docKind::discharge}},
                                 {"&Ajustes", {docKind::adjustment}},
                                 {"&Traslados o traspasos", {docKind::transfer}}},
-                      .party = "Proveedor"});
+                      .party = "Proveedor",
+                      .showsAmounts = may::seeCosts()});
 }
 
 }  // namespace shop::inventory

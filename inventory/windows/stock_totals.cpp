@@ -11,7 +11,8 @@ using namespace ui;
 
 namespace shop::inventory {
 
-bool totalStockDocument(const StockTotalsKind& kind, StockDocument& document, const std::string& warehouseName) {
+bool totalStockDocument(const StockTotalsKind& kind, StockDocument& document, const std::string& warehouseName,
+                        bool showsTotal) {
     CpdocuML& cpd = document.cpd;
     cpd.fecemis = dct->fechaproceso;
     std::int32_t copies = glo->copias;
@@ -24,7 +25,7 @@ bool totalStockDocument(const StockTotalsKind& kind, StockDocument& document, co
     Control& date = w.entry(kind.date, cpd.fecemis, "d06b").required();
     date.tip("Fecha de Emisión o expedición del Documento");
     Control& copiesField = w.entry("Copias:", copies, "n02").touched().hidden(!kind.asksCopies);
-    if (document.kind().valued) w.total("Total:", total, "n-23.2");
+    if (showsTotal) w.total("Total:", total, "n-23.2");
 
     const auto ensureDate = [&] {
         if (w.passes({checkIssueDate(cpd.fecemis), cpd.fecemis}, kind.noticeTitle)) return true;

@@ -23,8 +23,11 @@ inline constexpr StockTotalsKind totalfacCARDES_GYM{.name = "totalfacCARDES_GYM"
 inline constexpr StockTotalsKind totalfacTRAS{
     .name = "totalfacTRAS", .title = "Traslados o traspasos entre almacenes", .noticeTitle = "Mensaje de Advertencia"};
 
-/** Asks for the date and the copies, then saves and prints the document. Returns whether it was saved. */
+/**
+ * Asks for the date and the copies, then saves and prints the document. Returns whether it was saved. `showsTotal`: the
+ * user sees what the document costs.
+ */
 [[nodiscard]] bool totalStockDocument(const StockTotalsKind& kind, StockDocument& document,
-                                      const std::string& warehouseName);
+                                      const std::string& warehouseName, bool showsTotal);
 
 }  // namespace shop::inventory

@@ -108,7 +108,8 @@ bool StockWindow::mayLeave() { return confirmDiscard() && discardOnLeaving(docum
 void StockWindow::total() {
     if (rows_.empty() || document_.checkAuthorised().refused()) return w_.focus(*authorised_);
     if (!ensureHeader()) return;
-    if (!totalStockDocument(kind_.totals, document_, first_.alm.nombre)) return w_.focus(*list_);
+    const bool showsTotal = kind_.line.showsCosts(document_.kind());
+    if (!totalStockDocument(kind_.totals, document_, first_.alm.nombre, showsTotal)) return w_.focus(*list_);
     afterSaving("", [this] {
         w_.focus(*start_);
         begin();

@@ -3,7 +3,6 @@
 #include "data/company/session.h"
 #include "data/documents/questions.h"
 #include "data/lookups/lookups.h"
-#include "data/users/permissions.h"
 #include "inventory/windows/stock_window.h"
 #include "runtime/windows/list_editing.h"
 #include "runtime/windows/scanner.h"
@@ -92,7 +91,7 @@ void StockWindow::addNumberFields() {
     w_.text(kind_.number, number_, "n06");
     w_.text("Fecha:", dct->fechaproceso, "d06b");
     w_.text("Total items:", count_);
-    if (!transfers() && (may::seeCosts() || kind_.line.typesAmounts)) w_.total("Total:", total_, "n-17.2");
+    if (kind_.line.showsCosts(chosenKind())) w_.total("Total:", total_, "n-17.2");
 }
 
 void StockWindow::addLineList() {
