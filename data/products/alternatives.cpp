@@ -7,6 +7,7 @@
 #include "data/products/picker.h"
 #include "data/tables/prodequivalencias.h"
 #include "data/tables/prodreemplazos.h"
+#include "data/users/permissions.h"
 #include "runtime/store/records.h"
 #include "runtime/windows/browse.h"
 
@@ -48,9 +49,10 @@ std::string choose(const Family<Row>& family, const std::string& product) {
     for (const int leave : {key::Enter, key::Down}) box.on(leave, [&] { w.focus(rows); });
 
     const auto command = [&](Label caption, Request request) -> Control& {
-        return w.command(caption, [&, request] {
+        const auto pressed = [&, request] {
             edit(rows, row, request, [&](Request wanted) { return family.update(wanted, row); });
-        });
+        };
+        return w.command(caption, pressed).hidden(!may::maintainProducts());
     };
     auto& add = command("&Agregar", Request::Insert).icon("plus");
     auto& modify = command("&Modificar", Request::Change).icon("pencil");
@@ -80,6 +82,11 @@ bool change(const Family<Row>& family, Request request, Row& row, const InventML
     else
         w.entry("Producto:", row.codpro).tip(tip).lookup(inv, picker).required();
     for (auto* line : {&inv.descrip2, &inv.descrip3}) w.text("", *line).showIf([line] { return !line->empty(); });
+    if (request == Request::Delete) {
+        const std::string known = productCoded(row.*family.other).descrip1;  // of one that is gone, only the code
+        w.asks("¿Desea borrar " + row.*family.other + (known.empty() ? "" : " " + withoutMnemonic(known)) + " de «" +
+               family.form + "»?");
+    }
     w.focus(w.entry(family.field, row.*family.other).tip(tip).lookup(other, picker).required());
     w.save("&Aceptar", [&] {
         if (row.indice.empty()) row.indice = GETNUMCONTROL();

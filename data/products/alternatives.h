@@ -14,7 +14,10 @@ namespace shop {
  * tables stand in alternatives.cpp.
  */
 
-/** Lists a product's equivalents, to maintain them or choose one. Answers the chosen code, or an empty one. */
+/**
+ * Lists a product's equivalents to choose one. Who maintains the products maintains them here, too. Answers the chosen
+ * code, or an empty one.
+ */
 std::string Equivalencias_Brw(const std::string& product);
 std::string Reemplazos_Brw(const std::string& product);
 

@@ -29,6 +29,8 @@ inline bool moveMoneyWhileSelling() { return dct->acccaja && dct->actmovcajafac;
 
 /** The common files: customers, products, sellers … */
 inline bool maintainFiles() { return dct->accarc && !dct->solofac; }
+/** Products and what can stand for them. The menu offers their list to the same users. */
+inline bool maintainProducts() { return maintainFiles() && dct->accproductos; }
 /** The company's parameters and lists, which the menu has under "Configuración". */
 inline bool configure() { return maintainFiles() && dct->accecon; }
 

@@ -24,6 +24,7 @@ class PickersOn : public ShopOn {
         glo->titprecio1 = "Detal", glo->titprecio2 = "Mayor", glo->titprecio3 = "Especial", glo->idimpuesto = "ITBMS";
         dct->nomcat1 = "Departamento", dct->nomcat2 = "Grupo", dct->nomcat3 = "Línea";
         dct->vercostoinfovent = true, dct->facinfo = false;
+        dct->accarc = dct->accproductos = true;
         DepartML dep;
         dep.codigo = "01", dep.nombre = "Ferretería";
         add(std::move(dep));
@@ -283,9 +284,29 @@ TEST_P(PickersOn, KeepEquivalentsWhileChoosing) {
              u.type("c31\t");
              u.click("Aceptar");
              EXPECT_EQ(u.row(), "C31\tCinta métrica 5 m\tR-2\t27.00");
-             u.press(key::Enter);
+             u.press(key::Delete);
+             EXPECT_EQ(u.message(), "¿Desea borrar C31 Cinta métrica 5 m de «Equivalencias»?");
+             u.answer("No"), u.press(key::Enter);
          });
     EXPECT_EQ(code, "C31");
+}
+
+TEST_P(PickersOn, OnlyWhoMaintainsProductsMaintainsWhatStandsForThem) {
+    ProdReemplazos prr;
+    prr.codpro = "C30", prr.codreemplazo = "C31", prr.indice = "1";
+    add(std::move(prr));
+    for (bool Dct::* const right : {&Dct::solofac, &Dct::accarc, &Dct::accproductos}) {
+        dct->solofac = false, dct->accarc = dct->accproductos = true;
+        (*dct).*right = right == &Dct::solofac;
+        play([&] { EXPECT_EQ(pickProduct(ProductPicker::fastCode, "C30"), "C31"); },
+             [](User& u) {
+                 u.click("Reemplazos");
+                 for (const char* button : {"Agregar", "Modificar", "Borrar"}) EXPECT_FALSE(u.shows(button)) << button;
+                 u.press(key::Insert), u.press(key::Delete), u.rightClick("C31");
+                 EXPECT_EQ(u.title() + u.message(), "Selección de reemplazos");
+                 u.press(key::Enter);
+             });
+    }
 }
 
 TEST_P(PickersOn, KeepReplacementsOfANewProductInItsForm) {
