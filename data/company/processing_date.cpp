@@ -25,6 +25,10 @@ void chooseProcessingDate(qv::Date date) {
     dateTaken() = date == qv::Date::today() ? date : qv::Date();
 }
 
+bool isProcessingDate(qv::Date date) {
+    return date == dct->fechaproceso || (date == qv::Date::today() && dct->fechaproceso == dateTaken());
+}
+
 bool offerNewDay() {
     const qv::Date today = qv::Date::today(), before = dct->fechaproceso;
     if (!before || before == today || before != dateTaken()) return false;

@@ -25,7 +25,7 @@ struct Asked {
         bank,
         since,
         until,
-        day,    // today is proposed, and one must be given
+        day,    // of a closing
         month,  // that of the processing date is proposed, with its year
         year,
         bankKind,
@@ -133,7 +133,7 @@ class Asking {
                     &codeField(w_, run_, asked.caption, value, "SelecionarBanco", everyone_).tip(asked.tip));
                 break;
             case Asked::day:
-                value.write(qv::Date::today());
+                value.write(proposedClosingDay());
                 day_ = &w_.entry(asked.caption, value, "d06b");
                 break;
             case Asked::month:
@@ -185,8 +185,10 @@ class Asking {
                     {until_->variable().empty(), "No ha indicado la fecha final del proceso.", until_->variable()},
                 }),
                 "Mensaje de Advertencia");
-        if (day_ && day_->variable().empty())
-            return w_.passes({"No indicó la fecha del proceso...", day_->variable()}, "Mensaje al usuario");
+        if (day_) {
+            const qv::Date day(static_cast<std::int32_t>(day_->variable().read().number.whole()));
+            return w_.passes({checkClosingDay(day), day_->variable()}, "Mensaje al usuario");
+        }
         const auto missing = std::ranges::find_if(banks_, [](ui::Control* bank) { return bank->variable().empty(); });
         if (everyone_ || missing == banks_.end()) return true;
         w_.focus(**missing);

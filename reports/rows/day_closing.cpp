@@ -1,6 +1,8 @@
 #include "reports/rows/day_closing.h"
 
 #include "data/company/numbers.h"
+#include "data/company/processing_date.h"
+#include "data/company/session.h"
 #include "data/documents/kinds.h"
 #include "data/tables/parameml.h"
 #include "runtime/values/picture.h"
@@ -35,7 +37,21 @@ std::vector<qv::Number> numbersOfDay(const char* kind, const qv::Value& day, con
     return numbers;
 }
 
+bool mayClose(qv::Date day) { return dct->cambiafeccierred || isProcessingDate(day); }
+
 }  // namespace
+
+qv::Date proposedClosingDay() {
+    const qv::Date today = qv::Date::today();
+    return mayClose(today) ? today : dct->fechaproceso;
+}
+
+qv::Verdict checkClosingDay(qv::Date day) {
+    if (!day) return "No indicó la fecha del proceso...";
+    if (mayClose(day)) return "";
+    return "Ud. no está autorizado para cambiar la fecha del cierre diario.|Indique la fecha de proceso, " +
+           qv::show(proposedClosingDay(), "d06") + ".";
+}
 
 void closeDay(ReportRun& run, Closing kind) {
     const qv::Variable typed = run.value("EstacionJornada");

@@ -1,9 +1,15 @@
 #pragma once
 #include "reports/report_run.h"
+#include "runtime/verdict.h"
 
 namespace shop::reports {
 
 enum class Closing { partial, definitive };
+
+/** Today, unless the user may only close another processing date. */
+qv::Date proposedClosingDay();
+/** Who may not change the date of a closing closes the processing date only. */
+qv::Verdict checkClosingDay(qv::Date day);
 
 /**
  * Closes the day `FechaCierre`, a partial closing for the station `EstacionJornada`; an empty one means all and shows as

@@ -7,6 +7,7 @@
 #include <thread>
 #include <tuple>
 
+#include "data/company/processing_date.h"
 #include "data/company/station_file.h"
 #include "data/tables/detmovml.h"
 #include "data/tables/inventml.h"
@@ -463,6 +464,7 @@ TEST_P(ListRules, AReceiptForSeveralDocumentsCountsOnceInTheDailyClosing) {
 TEST_P(ListRules, AClosingCountsItsStationAndRaisesOnlyItsCounter) {
     documentWith("FAC", "000007", {}, {{"CONTROL", "8160012345670000101"}});
     documentWith("FAC", "000008", {}, {{"CONTROL", "81600123456780201"}});  // of a station without code
+    dct->cambiafeccierred = true;
     const std::string text =
         "{EstacionJornada} {NroFacIni|} {NroFacFin|} {TotalFacJornada|} {PAR:NROCIEPAR|} {PAR:NROCIEDEF|}";
     const std::string head = "type Ventas\nfilter \"CPD:NUMREF = '000007'\"\nstart ";
@@ -477,6 +479,33 @@ TEST_P(ListRules, AClosingCountsItsStationAndRaisesOnlyItsCounter) {
     EXPECT_EQ(rows(head + "Fiscal_Definitivo()", text, {"=07/06/2024", "Aceptar"}), "00 0 0 0 1 2");
     documentWith("DEVxFAC", "000001", {}, {{"FECEMIS", june5 + 2}});
     EXPECT_EQ(rows(head + "Fiscal_Definitivo()", text, {"=07/06/2024", "Aceptar"}), "00 0 0 0 1 3");
+}
+
+TEST_P(ListRules, WithoutTheRightOnlyTheProcessingDateIsClosed) {
+    documentWith("FAC", "000007", {}), documentWith("FAC", "000008", {}, {{"FECEMIS", june5 - 1}});
+    for (const auto& [format, day] : {std::pair("CierreParcial", "Indique fecha cierre:"),
+                                      std::pair("CierreDefinitivo", "Indique fecha de cierre:")}) {
+        PrintRequest request = shippedFormat(format);
+        request.output = std::make_shared<Caught>();
+        ui::play([&] { EXPECT_EQ(runReport({}, request), print::Outcome::done); },
+                 [&](ui::User& u) {
+                     EXPECT_EQ(u.value(day), "05/06/2024");
+                     u.type("04/06/2024"), u.click("Aceptar");
+                     EXPECT_EQ(u.message(),
+                               "Ud. no está autorizado para cambiar la fecha del cierre diario.|"
+                               "Indique la fecha de proceso, 05/06/2024.");
+                     u.answer("Aceptar");
+                     EXPECT_EQ(u.focus(), day);
+                     u.type("05/06/2024"), u.click("Aceptar");
+                 });
+    }
+    EXPECT_EQ(rows("type Ventas\nfilter \"CPD:NUMREF = '000007'\"", "{PAR:NROCIEPAR|} {PAR:NROCIEDEF|}"), "1 1");
+
+    const qv::Date today = qv::Date::today();
+    takeTodaysDate(today - 1);  // by a program that stayed on overnight
+    EXPECT_EQ(proposedClosingDay(), today);
+    EXPECT_TRUE(checkClosingDay(today).ok() && checkClosingDay(today - 1).ok());
+    EXPECT_FALSE(checkClosingDay(today - 2).ok());
 }
 
 TEST_P(ListRules, StockMovementsFollowTheChoice) {

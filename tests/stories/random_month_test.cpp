@@ -44,6 +44,7 @@ class RandomMonth : public Till {
         setCompany([](ParameML& par) { par.maskdeccant = "@n-12.3", par.actimp2 = true; });
         dct->idimpuesto2 = company().idimpuesto2;
         dct->actpagcxc = dct->actnccxc = dct->actndcxc = dct->actfaccxc = dct->usacaja = true;
+        dct->cambiafeccierred = true;  // at the end each day is closed
         glo->imppor = 16;
         ConfigFiscal cfi;
         cfi.codigo = "1";

@@ -21,6 +21,7 @@
 #include "receivables/tests/office.h"
 #include "receivables/windows/procedures.h"
 #include "receivables/windows/shared_fields.h"
+#include "reports/rows/day_closing.h"
 #include "runtime/windows/list_rights.h"
 #include "sales/core/line_checks.h"
 #include "sales/core/sale_start.h"
@@ -50,7 +51,6 @@ const std::set<std::string> habits{
     "MAXMIN",           "VENPORDET",         "OBSERVACIONFAC",   "CARGACLIRAP",
     "USALECTORACODIGO", "ESTADISENINFOPROD", "CLIRAPPERCREDIT",  "ADVERTIRVENTAFACVENCIDAS",
     "RAP_COMPRAS",      "ACTIVARTELEFONOS",  "ACTUALIZACAJA",    "ACC_TOTALCORTO_FAC",
-    "CAMBIAFECCIERRED",  // which other programs of the station ask for
 };
 /** These take something away when they are ticked. */
 const std::set<std::string> prohibitions{"SOLOFAC", "FACPRE",  "FACPED", "FACESP", "FACNE",
@@ -456,6 +456,8 @@ const std::vector<Action>& actions() {
         {"MODIFICARBAN", "changing a bank movement", editsBank(Request::Change)},
         {"ELIMINARBAN", "deleting a bank movement", editsBank(Request::Delete)},
         {"VERCIERREDIARIO", "the openings of registers", opens("APERTURASCIERRESCAJA")},
+        {"CAMBIAFECCIERRED", "closing another day",
+         [] { return reports::checkClosingDay(dct->fechaproceso - 1).ok(); }},
         {"ACCCAJA", "registers", opens("MOVIMIENTOCAJA_BRW")},
         {"ELIMINACAJA", "deleting register movements", [] { return cash::checkMayDeleteMovements().ok(); }},
         {"GENERADEP", "a deposit", [] { return checkMayDeposit().ok(); }},
