@@ -282,6 +282,9 @@ TEST_P(GoodsFormOn, TakesBackWhatAWrongCostHasChanged) {
         {7, 10, {{average, "0.03"}, {average, "7"}}, "7.00 7.00 10.00 10.00"},
         {10, 20, {{average, "0"}, {current, "0"}, {average, "12"}}, "0.00 12.00 12.00 12.00"},
         {10, 20, {{average, "100"}, {average, "10"}, {price, "30"}, {average, "12"}}, "10.00 12.00 36.00 24.00"},
+        {1, 3, {{average, "1"}, {current, "1"}}, "1.00 1.00 3.00 3.00"},  // over itself
+        {7, 10, {{average, "7"}, {price, "12"}, {average, "8"}}, "7.00 8.00 12.00 11.43"},
+        {1, 3, {{current, "0"}, {average, "1"}, {current, "1"}}, "1.00 1.00 3.00 3.00"},
         // once, as ever
         {10, 20, {{price, "30"}, {average, "12"}}, "10.00 12.00 36.00 24.00"},
         {10, 20, {{average, "12"}, {price, "30"}, {current, "11"}}, "11.00 12.00 30.00 24.00"},
@@ -304,6 +307,47 @@ TEST_P(GoodsFormOn, TakesBackWhatAWrongCostHasChanged) {
                  u.click("Aceptar");
              });
         EXPECT_EQ(amounts(read(inv.codpro.str())), c.stored);
+    }
+}
+
+TEST_P(GoodsFormOn, TakesBackAServicesWrongCostFromEitherField) {
+    constexpr const char *amount = "Costo en monto:", *percent = "Costo en %:", *price = "Mayor:";
+    const struct {
+        int cost, percent;  // and a price of 100
+        std::vector<std::pair<const char*, const char*>> typed;
+        const char* stored;
+    } cases[] = {
+        {60, 0, {{percent, "12"}, {amount, "12"}}, "12.00 0.00 20.00 20.00"},
+        {60, 0, {{percent, "12"}, {price, "50"}, {amount, "12"}}, "12.00 0.00 50.00 20.00"},
+        {60, 0, {{percent, "12"}, {amount, "60"}}, "60.00 0.00 100.00 100.00"},
+        {60, 0, {{percent, "30"}, {price, "90"}, {amount, "12"}, {amount, "0"}}, "0.00 30.00 90.00 0.00"},
+        {60, 0, {{percent, "30"}, {price, "90"}, {amount, "60"}, {percent, "30"}}, "0.00 30.00 90.00 0.00"},
+        {60,
+         0,
+         {{percent, "30"}, {amount, "12"}, {percent, "25"}, {amount, "15"}, {amount, "0"}},
+         "0.00 25.00 0.00 0.00"},
+        {0, 30, {{amount, "12"}, {amount, "0"}}, "0.00 30.00 100.00 100.00"},
+        {0, 30, {{amount, "12"}, {percent, "30"}, {percent, "30"}}, "0.00 30.00 100.00 100.00"},
+        // once, as ever
+        {60, 0, {{price, "90"}, {percent, "30"}}, "0.00 30.00 0.00 0.00"},
+        {60, 0, {{amount, "50"}, {price, "90"}, {percent, "30"}}, "0.00 30.00 0.00 0.00"},
+        {60, 0, {{amount, "0"}}, "0.00 0.00 0.00 0.00"},
+    };
+    int number = 0;
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.stored + (" of case " + std::to_string(++number)));
+        InventML inv = goods("S" + std::to_string(number), "Revisión", c.cost);
+        inv.tipinv = 1, inv.costopor = c.percent;
+        inv.precio1 = inv.precio2 = 100, inv.utilprecio1 = inv.utilprecio2 = 100 - c.cost;
+        qv::insert(inv);
+        play([&] { EXPECT_TRUE(UpdateServicios(Request::Change, inv)); },
+             [&](User& u) {
+                 for (const auto& [field, value] : c.typed) type(u, field, value);
+                 u.click("Aceptar");
+             });
+        const InventML now = read(inv.codpro.str());
+        EXPECT_EQ(now.costopro.text() + " " + now.costopor.text() + " " + now.precio1.text() + " " + now.precio2.text(),
+                  c.stored);
     }
 }
 

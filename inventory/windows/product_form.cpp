@@ -167,7 +167,7 @@ class GoodsForm {
     void kindTicked();
     void editSerials(int warehouse);
     std::function<void()> followedByPrices(std::function<void()> work);
-    void acceptCost(Control& field, const std::function<void()>& work);
+    void acceptCost(Control& field, const std::function<void()>& work, qv::Variable kind = {});
     void editParts();
     void followParts();
     void exemptTicked();
@@ -523,9 +523,13 @@ std::function<void()> GoodsForm::followedByPrices(std::function<void()> work) {
     };
 }
 
-void GoodsForm::acceptCost(Control& field, const std::function<void()>& work) {
-    acceptAmount(w_, field, whenTyped(w_, [this, &field, follow = followedByPrices(work)] {
-                     typed_->costTyped(field.variable(), follow);
+void GoodsForm::acceptCost(Control& field, const std::function<void()>& work, qv::Variable kind) {
+    acceptAmount(w_, field, whenTyped(w_, [this, &field, kind, follow = followedByPrices(work)] {
+                     const qv::Variable cost = field.variable();
+                     if (kind_.service)
+                         typed_->serviceCostTyped(cost, follow, cost.data == &inv_.costopro);
+                     else
+                         typed_->costTyped(cost, follow, kind);
                  }));
 }
 
@@ -564,7 +568,7 @@ void GoodsForm::addImported() {
     cost.tip("Ingrese el último costo del producto en moneda|extranjera");
     for (Control* field : {&factor, &cost}) {
         field->size(amountWidth).showIf(foreign).enableIf([this] { return dct->modifcostos && !isKit(); });
-        acceptCost(*field, [this] { prices_->importTyped(); });
+        acceptCost(*field, [this] { prices_->importTyped(); }, inv_.tippro);
     }
 }
 
