@@ -7,6 +7,8 @@
 #include "data/tables/tabdetalle.h"
 #include "data/tables/tabheader.h"
 #include "runtime/store/records.h"
+#include "runtime/values/picture.h"
+#include "runtime/values/typed_value.h"
 #include "runtime/windows/browse.h"
 
 using namespace ui;
@@ -23,6 +25,18 @@ const char* kindOf(const AtributosxProducto& pca) {
     for (const auto& [letter, name] : names)
         if (pca.tipo == letter) return name;
     return "";
+}
+
+/** The digits in which the default of a date is stored, however it was typed. Empty: it is no date. */
+std::string dateDigits(const std::string& typed) {
+    for (const std::string& text : {attributeText("F", typed), typed}) {
+        qv::Value day;
+        if (!qv::Picture("d06").read(text, day) || day.empty()) continue;
+        std::string digits = qv::show(day, "d06");
+        std::erase(digits, '/');
+        return digits;
+    }
+    return {};
 }
 
 }  // namespace
@@ -46,13 +60,21 @@ bool UpdateAtributos(Request request, Atributos& atr) {
     });
     w.entry("Ta&bla:", atr.codorgh, "s4").lookup(hta, SeleccionarTabla).required().showIf(isTable);
     w.entry("&Valor por defecto:", atr.valdefecto1)
-        .tip("Una fecha en cifras, como 31122025; de una tabla, el código del valor");
+        .tip("Una fecha, como 31/12/2025; de una tabla, el código del valor");
     w.inUse("Hay productos con valores de este atributo, no puede eliminarse.");
+    const std::string storedDate = atr.tipo == "F" ? atr.valdefecto1.str() : "";
     w.save("&Aceptar", [&] {
+        if (atr.tipo == "F" && !atr.valdefecto1.empty()) {
+            const std::string digits = dateDigits(atr.valdefecto1);
+            const bool isWrong = digits.empty() && atr.valdefecto1 != storedDate;
+            if (isWrong && !w.passes({qv::whyRefused("", "d06", {}), atr.valdefecto1})) return false;
+            if (!digits.empty()) atr.valdefecto1 = digits;
+        }
         if (request == Request::Insert)
             addAttribute(atr);
         else
             changeAttribute(atr);
+        return true;
     });
     w.cancel("&Salir");
     return w.run();

@@ -166,6 +166,34 @@ TEST_P(AttributesOn, AreDefinedAndFilledInByHand) {
     EXPECT_EQ(qv::View(left).count(), 2) << "values of products go with it";
 }
 
+TEST_P(AttributesOn, TakeADateHoweverItIsTyped) {
+    const struct {
+        const char *typed, *given;  // none: refused
+    } cases[] = {{"25/12/2021", "25/12/2021"}, {"251221", "25/12/2021"}, {"25122021", "25/12/2021"},
+                 {"5-6-24", "05/06/2024"},     {"31/02/2024", ""},       {"Navidad", ""}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.typed);
+        Atributos atr;
+        atr.codigo = "02", atr.etiqueta = c.typed, atr.tipo = "F";
+        play([&] { EXPECT_EQ(UpdateAtributos(Request::Insert, atr), *c.given != 0); },
+             [&](User& u) {
+                 u.click("Valor por defecto:");
+                 u.type(c.typed);
+                 u.click("Aceptar");
+                 if (*c.given) return;
+                 EXPECT_TRUE(u.message().starts_with("Esa fecha no existe."));
+                 u.answer("Aceptar");
+                 EXPECT_EQ(u.focus(), "Valor por defecto:");
+                 u.click("Salir");
+             });
+        EXPECT_EQ(valueOf("B1", atr), *c.given ? c.given : "none");
+    }
+    Atributos stored = define("02", "Vence", "F", "25/12/2021");  // by an earlier version
+    EXPECT_EQ(valueOf("B1", stored), "");
+    play([&] { EXPECT_TRUE(UpdateAtributos(Request::Change, stored)); }, [](User& u) { u.click("Aceptar"); });
+    EXPECT_EQ(valueOf("B1", stored), "25/12/2021");
+}
+
 TEST_P(AttributesOn, FindProducts) {
     const Atributos color = define("02", "Color", "A", "Blanco"), weight = define("01", "Peso", "N", "1234.5"),
                     other = define("01", "Color", "A", "Ñandú");
