@@ -186,10 +186,12 @@ class HastyUser {
         const std::string message = u_.message();
         if (message.empty()) return false;
         tell("answers «" + message + "»");
-        if (u_.shows("No"))
-            u_.answer("No");
-        else
-            u_.press(key::Enter);
+        for (const char* no : {"No", "Dejar"})  // the second one is for a paper that no printer takes
+            if (u_.shows(no)) {
+                u_.answer(no);
+                return true;
+            }
+        u_.press(key::Enter);
         return true;
     }
 
