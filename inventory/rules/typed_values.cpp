@@ -100,10 +100,13 @@ void TypedValues::serviceCostTyped(qv::Variable cost, Follow follow, bool isAmou
     const auto stoodBefore = [&](const Typed& other) { return other.before.at(cost.data) == typed.value; };
     const Place sinceOther = std::find_if_not(serviceCosts_.rbegin(), serviceCosts_.rend(), isSame).base();
     const Place wrong = std::find_if(sinceOther, serviceCosts_.end(), stoodBefore);
-    if (wrong == serviceCosts_.end())
+    if (wrong == serviceCosts_.end()) {
         serviceCosts_.push_back(typed);
-    else
+    } else {
         serviceCosts_.erase(wrong, serviceCosts_.end());
+        for (Typed& earlier : serviceCosts_)
+            if (isSame(earlier)) earlier.value = typed.value;  // or it would come back once the other cost is deleted
+    }
 
     write(first.before);
     for (std::size_t i = first.place; i <= typed_.size(); ++i) {
